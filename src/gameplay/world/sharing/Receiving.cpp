@@ -108,8 +108,9 @@ private:
         WorldEntity* entity = World().Find<Indices::WorldId>(p_id);
         if (entity && entity->Has<ModifiedLocally>()) return;
         // The server from which a player comes may send its last changes only after this one has taken over.
-        if (entity && IsSimulatedHere(p_id) && !IsKnown(*entity, p_json))
-            return MarkAsChanged<ModifiedLocally>(*entity, CHANGE_OF<Players::Player>);
+        GameEntity* player = entity && !IsKnown(*entity, p_json) ? Game().Find<Indices::WorldId>(p_id) : nullptr;
+        if (player && player->Is<Networking::Snapshots::Authority>())
+            return MarkAsChanged<WorldComponentsModified>(*player, ~CHANGE_OF<WorldId>);
         if (!entity) {
             entity = &World().CreateEntity();
             entity->Replace<WorldId>({p_id});
@@ -118,10 +119,6 @@ private:
         entity->Set<ModifiedBySharedState>(true);
     }
 
-    bool IsSimulatedHere(const Guid& p_id) const {
-        const GameEntity* player = Game().Find<Indices::WorldId>(p_id);
-        return player && player->Is<Networking::Snapshots::Authority>();
-    }
     /// True also for what this server has sent itself.
     static bool IsKnown(const WorldEntity& p_entity, const std::string& p_json) {
         const auto* known = p_entity.TryGet<SerializedWorldEntity>();

@@ -85,12 +85,20 @@ TEST_F(SharedWorld, TheServerFromWhichAPlayerComesHasNotTheLastWord) {
         return p_server.world.Find<Indices::WorldPlayerByUser>(Online.IdOf("Ann"));
     };
     WAIT(Online, on(Second) && on(Second)->Has<TeamNameRef>() && !on(Main)->Has<ModifiedLocally>());
+    const std::string team = *on(Main)->Get<TeamNameRef>().TeamName;
+    WAIT(Online, Online.Stored("SELECT team FROM players") == team);
+    {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("UPDATE players SET team = ''");
+        call.Commit();
+    }
     on(Second)->Remove<TeamNameRef>();
     on(Second)->Set<Episodes::InExploration>(true);
     WAIT(Online, !on(Second)->Has<ModifiedLocally>());
     WAIT(Online, on(Second)->Has<TeamNameRef>() && !on(Second)->Is<Episodes::InExploration>());
     EXPECT_TRUE(on(Main)->Has<TeamNameRef>());
     EXPECT_FALSE(on(Main)->Is<Episodes::InExploration>());
+    WAIT(Online, Online.Stored("SELECT team FROM players") == team);
 
     // The two servers don't go on to correct each other.
     WAIT(Online, [&] {
