@@ -13,6 +13,7 @@
 #include "presentation/audio/KeptSound.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/GradientImage.h"
+#include "presentation/ui/widgets/LinkedTween.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Standing.h"
 
@@ -83,7 +84,6 @@ class EpisodeGameOverOverlayView final
         m_gameOverGroup->Hide();
         m_gameOver->Kill();
     }
-    void OnUnlinked() override { Stop(); }
 
     /// Repeats the input as long as the screen stays, because a late input is lost.
     Routine SkipLater() {
@@ -105,9 +105,9 @@ class EpisodeGameOverOverlayView final
     Part<Engine::Label> m_reason{*this, "Reason"};
     Part<Engine::CanvasGroup> m_gameOverGroup{*this, "GameOver"};
     Part<Engine::CanvasGroup> m_continue{*this, "Continue"};
-    Engine::RunningRoutine m_autoSkip;
-    Engine::Tween m_offer;
-    Audio::KeptSound m_sound;
+    Views::LinkedRoutine m_autoSkip{*this};
+    LinkedTween m_offer{*this};
+    Views::UntilUnlinked<Audio::KeptSound> m_sound{*this};
 };
 
 struct ResultsSettings {
@@ -155,7 +155,6 @@ class EpisodeResultsOverlayView final
     }
 
     void OnRemoved(GameEntity&, Removed<EpisodeResults>) override { Hide(); }
-    void OnUnlinked() override { m_sequence.Kill(); }
 
     void Hide() const {
         m_sequence.Kill();
@@ -184,7 +183,7 @@ class EpisodeResultsOverlayView final
     Part<Engine::CanvasGroup> m_results{*this, "Results"};
     Part<Engine::Label> m_totalPoints{*this, "Total/Points"};
     Part<Engine::CanvasGroup> m_progression{*this, "Progression"};
-    Engine::Tween m_sequence;
+    LinkedTween m_sequence{*this};
     int m_displayedLines = 0;
 };
 

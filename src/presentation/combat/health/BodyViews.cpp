@@ -8,6 +8,7 @@
 #include "presentation/avatars/AvatarRenderer.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/combat/Effects.h"
+#include "presentation/ui/widgets/LinkedTween.h"
 
 namespace Drovix::Combat::Damages {
 
@@ -72,7 +73,6 @@ class ExplodeOnKnockOutView final : public GameView<ExplodeSettings, KnockedOut,
         Restore();
         m_model->SetActive(Entity().Is<Alive>());
     }
-    void OnUnlinked() override { m_sequence.Kill(); }
 
     void OnChanged(GameEntity& p_entity, const KnockedOut&) override {
         if (std::exchange(m_isKnockedOut, true) || p_entity.Is<LocalPlayer>()) return;
@@ -105,7 +105,7 @@ class ExplodeOnKnockOutView final : public GameView<ExplodeSettings, KnockedOut,
     }
 
     Part<Object> m_model{*this, &Settings::ObjectToDisable};
-    Engine::Tween m_sequence;
+    Drovix::UI::LinkedTween m_sequence{*this};
     Vector3 m_scale = ONE;
     bool m_isKnockedOut = false;
 };

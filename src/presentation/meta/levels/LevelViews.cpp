@@ -8,6 +8,7 @@
 #include "engine/tweens/Tweens.h"
 #include "net/commands/InputCommandInjector.h"
 #include "presentation/combat/CombatViews.h"
+#include "presentation/ui/widgets/LinkedTween.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::Leveling {
@@ -125,10 +126,7 @@ class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntit
             NUMBER<In::Commands, PlayerExperiencePointsAdded>);
         m_gains = Role().commands.GetGroup(AllOf<PlayerExperiencePointsAdded>().NoneOf<Destroyed>());
     }
-    void OnUnlinked() override {
-        m_tween.Kill();
-        m_gain->SetAlpha(0);
-    }
+    void OnUnlinked() override { m_gain->SetAlpha(0); }
 
     void OnUpdate() override {
         if (!IsLinked()) return;
@@ -168,7 +166,7 @@ class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntit
     std::vector<CommandsEntity*> m_waiting;
     PlayerExperiencePointsAdded m_shown;
     double m_readAt = 0;
-    Tween m_tween;
+    Drovix::UI::LinkedTween m_tween{*this};
 };
 
 }

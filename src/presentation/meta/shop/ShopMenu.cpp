@@ -10,6 +10,7 @@
 #include "presentation/meta/cards/BoosterView.h"
 #include "presentation/meta/cards/CardWidget.h"
 #include "presentation/meta/shop/CurrencyLabels.h"
+#include "presentation/ui/widgets/LinkedTween.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::Shop::UI {
@@ -207,7 +208,6 @@ class CardAcquiredView final
                       .Loops(2, Engine::ELoop::Yoyo)
                       .OnComplete([this] { Close(); });
     }
-    void OnUnlinked() override { m_swing.Kill(); }
 
     void Close() {
         m_swing.Kill();
@@ -217,7 +217,7 @@ class CardAcquiredView final
 
     Part<CardInterface> m_acquiredCardSlot{*this, "Acquired/CardSlot"};
     Part<Engine::Object> m_acquired{*this, "Acquired"};
-    Engine::Tween m_swing;
+    Drovix::UI::LinkedTween m_swing{*this};
 };
 
 }

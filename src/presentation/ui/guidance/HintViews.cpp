@@ -8,6 +8,7 @@
 #include "engine/ui/controls/Button.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/guidance/Hints.h"
+#include "presentation/ui/widgets/LinkedTween.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/ui/widgets/TextRevealer.h"
 
@@ -119,10 +120,9 @@ class HintCheckedView final
                 Send<Hints::Inputs::RemoveHint>({type});
             });
     }
-    void OnUnlinked() override { m_waiting.Kill(); }
 
     Part<Engine::Image> m_bubble{*this, "Bubble"};
-    Tween m_waiting;
+    LinkedTween m_waiting{*this};
 };
 
 struct HintGroupTarget {

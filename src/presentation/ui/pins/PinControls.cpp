@@ -6,6 +6,7 @@
 #include "presentation/audio/KeptSound.h"
 #include "presentation/ui/pins/PinParts.h"
 #include "presentation/ui/widgets/Buttons.h"
+#include "presentation/ui/widgets/LinkedTween.h"
 #include "presentation/ui/widgets/ProgressBars.h"
 
 namespace Drovix::Pins {
@@ -63,7 +64,6 @@ class PinHoldView final : public PinViewOf<PinHold> {
     void OnUnlinked() override {
         if (m_finger && m_pin) m_pin.Get()->Set<PinHolding>(false);
         m_finger.reset();
-        m_progressTween.Kill();
     }
 
     void OnChanged(UIEntity& p_pin, const PinHold& p_hold) override {
@@ -126,7 +126,7 @@ class PinHoldView final : public PinViewOf<PinHold> {
     Part<AGraphic> m_holdingGraphic{*this, "Holding"};
     std::shared_ptr<Finger> m_finger;
     EntityHandle<UIEntity> m_pin;  // the hold may last longer than the link
-    Tween m_progressTween;
+    UI::LinkedTween m_progressTween{*this};
 };
 
 class PinHoldFeedbackView final : public PinViewOf<PinHoldFeedback, PinHolding> {
