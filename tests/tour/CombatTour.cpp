@@ -242,6 +242,7 @@ TEST_F(CombatTour, TakesAPhotoAndThrowsTheBall) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Hold({EKey::P});
     ASSERT_TRUE(Until([&] { return Shows("Photos land in your pictures") && Engine::FindTouchable("Focus"); }));
+    Stop("photo-aim");
     Tap("Focus");
     Stop("photo");
     Tap("Reverse");

@@ -127,7 +127,8 @@ protected:
         Stop("ping");
         EXPECT_NEAR(Map().Rotation(), 48, 2);
         Hold({EKey::M});
-        ASSERT_TRUE(Until([&] { return Shows("Mill Road"); }));
+        ASSERT_TRUE(Until([&] { return Shows("Mill Road") && Shows("Campsite"); })) << "she has been at both";
+        EXPECT_FALSE(Shows("Old Quarry"));
         RunTicks(10);
         Stop("map");
         const Rect baked =

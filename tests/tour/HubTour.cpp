@@ -182,8 +182,9 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     ASSERT_NO_FATAL_FAILURE(AwaitMatch());
     Stop("match-start");
     Hold({EKey::M});
-    WAIT(Online, Shows("Campsite"));
+    WAIT(Online, Shows("Marked place"));
     RunTicks(10);
+    EXPECT_FALSE(Shows("Campsite")) << "nobody has been there";
     Stop("match-map");
     ExpectNoNameOnAnother();
     Hold({EKey::M});

@@ -267,11 +267,11 @@ void ThumbsMatchTour::SwapTheWeapon() {
 
 void ThumbsMatchTour::ReadTheMap() {
     Tap("Map");
-    ASSERT_TRUE(Until([&] { return Engine::FindTouchable("CenterMap") && Shows("Campsite"); }));
+    ASSERT_TRUE(Until([&] { return Engine::FindTouchable("CenterMap") && Shows("Marked place"); }));
     RunTicks(10);
     Tour::Stop("thumbs-map");  // its markers may lie on each other
     Tap("Back");
-    ASSERT_TRUE(Until([&] { return !Shows("Campsite"); }));
+    ASSERT_TRUE(Until([&] { return !Shows("Marked place"); }));
 }
 
 TEST_F(ThumbsMatchTour, FightsSwapsAndReadsTheMap) {

@@ -2,6 +2,9 @@
 #include "core/base/JDebug.h"
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
+#include "data/realm/GameDesign.h"
+#include "data/realm/PointOfInterest.h"
+#include "data/realm/Tracking.h"
 #include "data/ui/Overlays.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "gameplay/realm/PoIUtil.h"
@@ -35,6 +38,18 @@ struct PoIOverlayVisibilityUpdater : DrovSystem {
         else
             overlay.TryRemove<GameEntityRef>();
         Drovix::UI::SetDisplayed(overlay, range);
+    }
+};
+
+/// The map tells the name of a place only to those who have been there.
+struct VisitedPlaceTagger : DrovSystem {
+    static constexpr auto Whom = AllOf<LocalPlayer, InPoIRange>();
+
+    void Update(GameEntity& p_player) {
+        const GameEntity* place = Game().Find<Indices::Id>(p_player.Get<InPoIRange>().PoIId);
+        const auto* id = place ? place->TryGet<GD::GdId>() : nullptr;
+        if (GameEntity* onMap = id ? Game().Find<Indices::PoiWorldPoint>(View(id->Value)) : nullptr)
+            onMap->Set<Tracking::IdentifiedByLocalTeam>(true);
     }
 };
 
@@ -97,5 +112,6 @@ class PoILootContainerView final : public GameView<Pins::PinOwnerSettings> {
 
 SCHEDULED(PointOfInterest::UI::PoIOverlaySpawner)
 SCHEDULED(PointOfInterest::UI::PoIOverlayVisibilityUpdater)
+SCHEDULED(PointOfInterest::UI::VisitedPlaceTagger)
 LISTED(PointOfInterest::UI::PoIOverlayView)
 LISTED(PointOfInterest::UI::PoILootContainerView)

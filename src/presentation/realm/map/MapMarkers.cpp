@@ -40,7 +40,6 @@ public:
 
 private:
     void Initialize() override {
-        m_landmarks = Role().game.GetGroup(AllOf<WorldPoint, IdentificationPoint>());
         m_identified = Role().game.GetGroup(AllOf<WorldPoint, IdentificationPoint, IdentifiedByLocalTeam>());
         m_knownLandmarks = {};
     }
@@ -49,17 +48,19 @@ private:
         m_knownLandmarks = m_identified.size();
         m_title->SetText(IsNameKnown() ? NameOf(Entity()) : "");
     }
-    /// The place around a landmark has an entity of its own, and its name would tell what the landmark is.
+    /// A place is known once its landmark is, which is an entity of its own. Other places must be visited.
     bool IsNameKnown() const {
         constexpr float SIZE_OF_PLACE = 25;
-        for (const GameEntity& landmark : m_landmarks)
-            if (!WorldPointUtil::IsIdentified(landmark) &&
-                Distance(GetWorldPosition(&landmark), GetWorldPosition(&Entity())) < SIZE_OF_PLACE)
-                return false;
-        return true;
+        if (Entity().Is<IdentifiedByLocalTeam>() || !Entity().Has<PointOfInterest::UI::PoiWorldPoint>()) return true;
+        for (const GameEntity& landmark : m_identified)
+            if (Distance(GetWorldPosition(&landmark), GetWorldPosition(&Entity())) < SIZE_OF_PLACE) return true;
+        return false;
     }
 
-    void OnChanged(GameEntity&, const IdentifiedByLocalTeam&) override { UpdateVisuals(); }
+    void OnChanged(GameEntity&, const IdentifiedByLocalTeam&) override {
+        UpdateVisuals();
+        m_knownLandmarks.reset();
+    }
     void OnRemoved(GameEntity&, Removed<IdentifiedByLocalTeam>) override { UpdateVisuals(); }
 
     void UpdateVisuals() {
@@ -77,7 +78,7 @@ private:
 
     Part<MapElement> m_element{*this};
     OptionalPart<Engine::Label> m_title{*this, "Title"};
-    GroupOf<In::Game> m_landmarks, m_identified;
+    GroupOf<In::Game> m_identified;
     std::optional<size_t> m_knownLandmarks;  // when the title was written
     OptionalPart<Engine::Image> m_symbol{*this, "Symbol"}, m_backing{*this, "Backing"};
 };
