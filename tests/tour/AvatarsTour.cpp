@@ -190,10 +190,17 @@ TEST_F(AvatarsTour, AnnChangesHerLookAndBoSeesIt) {
     Contexts& bo = AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Place(Player(), ANNS_PLACE, 0);
+    Place(Player("Bo"), ANNS_PLACE + RIGHT * 1.5f, 0);
+    const auto seesBo = [&] {
+        const AvatarRenderer* body = BodyOf("Bo", Client());
+        return body && body->Owner().IsActiveInScene();
+    };
+    WAIT(Online, seesBo());
     Hold({EKey::I});
     WAIT(Online, Engine::FindTouchable("Customize").has_value());
     Tap("Customize");
     WAIT(Online, Engine::FindTouchable("hair_buns").has_value());
+    WAIT(Online, !seesBo());
     RunTicks(15);
     Tap("hair_buns");
     Tap("Color3");
@@ -238,7 +245,7 @@ TEST_F(AvatarsTour, AnnChangesHerLookAndBoSeesIt) {
     Stop("custo-clothes");
 
     Tap("Accept");
-    WAIT(Online, !Player().Is<Custo::InAvatarCustomization>() && Own().IsFirstPerson());
+    WAIT(Online, !Player().Is<Custo::InAvatarCustomization>() && Own().IsFirstPerson() && seesBo());
     // The menu's edits are gone with the menu, so this look has come back from the services.
     for (Contexts* client : {&Client(), &bo})
         WAIT(Online, Wears(BodyOf("Ann", *client), EBodyPart::Top, "top_hoodie", 4) &&

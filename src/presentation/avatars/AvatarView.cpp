@@ -3,6 +3,7 @@
 #include "core/components/ViewComponents.h"
 #include "core/views/Listed.h"
 #include "core/views/ViewsManager.h"
+#include "core/views/WorldTransformComputer.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
@@ -39,9 +40,19 @@ void AvatarView::OnUnlinked() {
     if (m_renderer) m_renderer->Owner().Destroy();
 }
 
+/// A player who watches a cinematic waits in the middle of its stage. Somebody who stands beside the local player at
+/// the wardrobe would be half behind its panels.
+bool AvatarView::IsInTheWay() const {
+    constexpr float STAGE_RADIUS = 5;
+    if (Entity().Has<Cinematics::CinematicRef>()) return true;
+    const GameEntity* player = LocalPlayerOf(Role().game);
+    return player && player != &Entity() && player->Is<Custo::InAvatarCustomization>() &&
+           Distance(WorldTransformComputer::GetWorldPosition(player),
+                    WorldTransformComputer::GetWorldPosition(&Entity())) < STAGE_RADIUS;
+}
+
 void AvatarView::OnUpdate() {
-    // A player who watches a cinematic waits in the middle of its stage, and must be hidden.
-    if (m_renderer && IsLinked() && Entity().Has<Cinematics::CinematicRef>() != m_isOffStage)
+    if (m_renderer && IsLinked() && IsInTheWay() != m_isOffStage)
         m_renderer->Owner().SetActive(std::exchange(m_isOffStage, !m_isOffStage));
     if (m_renderer && IsFirstPerson()) FollowCamera();
 }

@@ -46,6 +46,7 @@ private:
     void Apply();
     void SetMode(EMode p_mode);
     void FollowCamera();
+    bool IsInTheWay() const;
 
     Assets::AssetSlot m_template;
     Engine::Ref<AvatarRenderer> m_renderer;
