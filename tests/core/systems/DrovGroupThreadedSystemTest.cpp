@@ -3,6 +3,7 @@
 #include <latch>
 #include <stdexcept>
 
+#include "app/Types.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "tests/engine/TestScene.h"
@@ -49,6 +50,7 @@ protected:
     }
 
     std::latch m_mayEnd{1};
+    const TypeTable& m_types = TypesOfProgram();  // first: a role is made from them
     Contexts m_role{ETarget::Server, nullptr};
 };
 

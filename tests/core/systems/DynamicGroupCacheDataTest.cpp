@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "app/Types.h"
 #include "core/components/Components.h"
 #include "core/systems/Contexts.h"
 
@@ -21,6 +22,7 @@ std::vector<uint32_t> Updated(Cache& p_cache) {
 }
 
 TEST(DynamicGroupCacheData, FollowsItsGroup) {
+    TypesOfProgram();
     Contexts role(ETarget::Server, nullptr);
     GameEntity* entities[4];
     for (uint32_t i = 0; i < 4; ++i) {

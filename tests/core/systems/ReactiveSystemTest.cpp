@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/Types.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "engine/Provided.h"
@@ -24,6 +25,7 @@ struct Namer : DrovSystem {
 };
 
 TEST(ReactiveSystem, RunsOnWhoStillQualifiesInTheOrderCollected) {
+    TypesOfProgram();
     Contexts role(ETarget::Server, nullptr);
     const std::unique_ptr<ISystem> systems[] = {Make<Namer<ETrigger::Added>>(role),
                                                 Make<Namer<ETrigger::Removed>>(role),

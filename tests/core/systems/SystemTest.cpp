@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/Types.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "core/loop/MainFeature.h"
@@ -64,6 +65,7 @@ struct Replay final : IReconciliationController {
 class SystemTest : public Engine::TestScene {
 protected:
     SystemTest() { s_steps.clear(); }
+    const TypeTable& Types = TypesOfProgram();  // first: a role is made from them
     Contexts Role{ETarget::Client, nullptr};
 };
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "app/Types.h"
 #include "core/loop/GameUpdate.h"
 #include "core/systems/Scheduled.h"
 #include "tests/net/transport/TestEndpoint.h"
@@ -11,6 +12,7 @@ namespace {
 
 TEST(NetworkStatsSystems, KeepTheTrafficOfEachTickOfTheLastSecond) {
     const GameUpdate update(30, 1);
+    TypesOfProgram();
     Contexts relay(ETarget::Relay, nullptr);
     Systems feature;
     feature.Add(Make<NetworkStatsInjector>(relay));
