@@ -44,12 +44,11 @@ std::string StringExtension::Truncate(std::string_view p_text, int32_t p_max, st
     return std::string(p_text.substr(0, end));
 }
 
-/// "1,234"
-static std::string Grouped(int64_t p_value) {
-    std::string text = std::to_string(p_value);
-    const int64_t first = p_value < 0;
-    for (auto i = static_cast<int64_t>(text.size()) - 3; i > first; i -= 3) text.insert(static_cast<size_t>(i), 1, ',');
-    return text;
+std::string LongExtension::Grouped(std::string p_number) {
+    const int64_t first = p_number.starts_with('-');
+    for (auto i = static_cast<int64_t>(p_number.size()) - 3; i > first; i -= 3)
+        p_number.insert(static_cast<size_t>(i), 1, ',');
+    return p_number;
 }
 
 /// Rounds halves up.
@@ -62,11 +61,11 @@ static std::string WithDecimal(int64_t p_tenths) {
 }
 
 std::string LongExtension::KiloFormat(int64_t p_value) {
-    if (p_value >= 100'000'000) return Grouped(Divide(p_value, 1'000'000)) + "M";
+    if (p_value >= 100'000'000) return Grouped(std::to_string(Divide(p_value, 1'000'000))) + "M";
     if (p_value >= 10'000'000) return WithDecimal(Divide(p_value, 100'000)) + "M";
-    if (p_value >= 100'000) return Grouped(Divide(p_value, 1'000)) + "K";
+    if (p_value >= 100'000) return Grouped(std::to_string(Divide(p_value, 1'000))) + "K";
     if (p_value >= 10'000) return WithDecimal(Divide(p_value, 100)) + "K";
-    return Grouped(p_value);
+    return Grouped(std::to_string(p_value));
 }
 
 static std::string TimePart(int64_t p_part, bool p_isShown, bool p_canReturnEmpty, std::string_view p_format,

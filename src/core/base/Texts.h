@@ -23,6 +23,8 @@ inline int32_t GetIndex(std::span<const std::string> p_array, std::string_view p
 }
 
 namespace LongExtension {
+/// "1234" becomes "1,234".
+std::string Grouped(std::string p_number);
 /// An amount in few characters: 9,999 · 12.3K · 123K · 12.3M · 1,234M.
 std::string KiloFormat(int64_t p_value);
 }

@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "core/localization/LocalizedText.h"
+#include "core/localization/NumberText.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/Records.h"
 #include "data/body/Players.h"
@@ -68,7 +69,7 @@ struct LocalPlayerCurrencyLocalizationVariableUpdater : VariableUpdater {
     LocalPlayerCurrencyLocalizationVariableUpdater() : VariableUpdater("LOCAL_PLAYER_CURRENCY") {}
     void Execute() {
         if (const auto* wallet = RecordOfLocalPlayer<Bank::UserWallet, Indices::UserWallet>())
-            SetValue(std::to_string(wallet->Money));
+            SetValue(Localization::NumberText(wallet->Money));
     }
 };
 
@@ -76,7 +77,7 @@ struct LocalPlayerRepuationLocalizationVariableUpdater : VariableUpdater {
     LocalPlayerRepuationLocalizationVariableUpdater() : VariableUpdater("LOCAL_PLAYER_REPUTATION") {}
     void Execute() {
         if (const auto* progression = RecordOfLocalPlayer<Progression::UserProgression, Indices::UserProgression>())
-            SetValue(std::to_string(progression->Points));
+            SetValue(Localization::NumberText(progression->Points));
     }
 };
 

@@ -145,6 +145,8 @@ TEST(NumberText, HasTheSignsOfThePlayersLanguage) {
         EXPECT_EQ(NumberText(english), english);
         const Replaced language(TermTable::SetCurrentLanguage, TermTable::CurrentLanguage(), "French");
         EXPECT_EQ(NumberText(english), french);
+        EXPECT_EQ(NumberText(-1234567), "-1\u00a0234\u00a0567");
+        EXPECT_EQ(NumberText(999), "999");
     }
 }
 

@@ -25,10 +25,10 @@ TEST(LocalizationFeature, LetsTextsNameTheLocalPlayer) {
         client.game.CreateEntity().Add<Bank::UserWallet>({"ann", 18'000'000'000'000'000'000u});
         client.game.CreateEntity().Add<Progression::UserProgression>({"bob", 1});
         match.RunTicks();
-        EXPECT_EQ(text.Text(), "Ann/18000000000000000000/");
+        EXPECT_EQ(text.Text(), "Ann/18,000,000,000,000,000,000/");
         client.game.CreateEntity().Add<Progression::UserProgression>({"ann", -5});
         match.RunTicks();
-        EXPECT_EQ(text.Text(), "Ann/18000000000000000000/-5");
+        EXPECT_EQ(text.Text(), "Ann/18,000,000,000,000,000,000/-5");
     }
     EXPECT_TRUE(Localization::LocalizationManager::GlobalVariables().empty()) << "those of the next match come first";
 }

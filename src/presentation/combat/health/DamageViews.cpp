@@ -1,5 +1,6 @@
 // Shows and plays a hit on its target, and shows the places where players regain health.
 #include "core/assets/AssetsExtensions.h"
+#include "core/localization/NumberText.h"
 #include "data/combat/CombatUI.h"
 #include "data/combat/Health.h"
 #include "engine/devices/Haptics.h"
@@ -82,7 +83,7 @@ class DamageRegisteredView final : public GameView<DamageNumberSettings, DamageR
         if (p_victim.Is<LocalPlayer>() || !Get().TooltipTemplate || !IsInScope(Get().Scope, p_hit.AttackerId, Player()))
             return;
         UIEntity& number = AddEntityTemplateInstance(Role().uI.CreateEntity(), Get().TooltipTemplate);
-        number.Add<Pins::PinText>({std::to_string(std::lround(p_hit.Value))});
+        number.Add<Pins::PinText>({Localization::NumberText(std::lround(p_hit.Value))});
         number.Add<UI::DamageTooltip>({p_hit.HitParts});
         Pins::MovePin(number, p_hit.Position);
     }

@@ -1,6 +1,7 @@
 // Shows the steps of the adventure pass in a row. The player can claim the next step after reaching it.
 #include <algorithm>
 
+#include "core/localization/NumberText.h"
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -43,7 +44,7 @@ static void DrawReward(Engine::Object& p_holder, const AdventurePassStep& p_step
                                         {"Booster", booster.has_value()},
                                         {"Outfit", outfit.has_value()}})
         FindPart(reward, part)->SetActive(isShown);
-    if (money) PartOf<Engine::Label>(reward, "Money/Text").SetText(std::to_string(money->Amount));
+    if (money) PartOf<Engine::Label>(reward, "Money/Text").SetText(Localization::NumberText(money->Amount));
     if (booster) PartOf<Cards::UI::BoosterView>(reward, "BoosterPack").Setup(booster->BoosterId);
     if (outfit) ShowOutfit(reward, outfit->AvatarAssetId);
     PartOf<Engine::Label>(p_holder, "StepLevel").SetText(std::to_string(p_step.Level));

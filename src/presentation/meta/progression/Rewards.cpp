@@ -3,6 +3,7 @@
 
 #include "backend/records/ShopUtility.h"
 #include "core/base/JDebug.h"
+#include "core/localization/NumberText.h"
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -58,7 +59,8 @@ class GettingRewardOverlayView final : public Drovix::UI::ScreenView<ViewOf<UIEn
         const auto& [rewardCase, outfit, booster, card, money] = p_overlay.Reward;
         if (rewardCase == ERewardCase::None) return;
         if (money)
-            m_reveal->Add("Money", [this, amount = money->Amount] { m_moneyText->SetText(std::to_string(amount)); });
+            m_reveal->Add("Money",
+                          [this, amount = money->Amount] { m_moneyText->SetText(Localization::NumberText(amount)); });
         if (outfit)
             m_reveal->Add("Outfit", [this, id = outfit->AvatarAssetId] { ShowOutfit(Owner(), id.value_or("")); });
         if (card) m_reveal->AddCards(Role(), {{card->CardInstanceId, card->CardTemplateId}});

@@ -62,7 +62,7 @@ class CurrencyLabelView final : public ACurrencyLabelView {
     std::optional<int64_t> GetAmount() const override { return LocalMoney(Role()); }
 
     void ValueChanged(int64_t p_difference) override {
-        m_change->SetText(std::to_string(p_difference));
+        m_change->SetText(Localization::NumberText(p_difference));
         const float seconds = Get().AnimationDuration.Seconds();
         m_animation.Kill();
         m_animation =

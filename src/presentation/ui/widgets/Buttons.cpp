@@ -1,6 +1,7 @@
 #include "presentation/ui/widgets/Buttons.h"
 
 #include "core/base/JDebug.h"
+#include "core/localization/NumberText.h"
 #include "core/localization/TermTable.h"
 #include "core/views/Listed.h"
 #include "engine/Loop.h"
@@ -151,7 +152,8 @@ void ShopButton::Setup(int32_t p_price, int64_t p_userMoney, bool p_alreadyBough
 
 void ShopButton::UpdateAvailability(int64_t p_userMoney, bool p_alreadyBought) {
     m_userMoney = p_userMoney;
-    m_priceText->SetText(m_price != 0 ? std::to_string(m_price) : Localization::TermTable::Translate(Own().FreeTerm));
+    m_priceText->SetText(m_price != 0 ? Localization::NumberText(m_price)
+                                      : Localization::TermTable::Translate(Own().FreeTerm));
     AlreadyBoughtUpdated(p_alreadyBought);
 }
 

@@ -1,6 +1,7 @@
 #include "presentation/ui/widgets/ProgressBars.h"
 
 #include "core/life/TimeHelpers.h"
+#include "core/localization/NumberText.h"
 #include "core/views/Listed.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
@@ -12,7 +13,7 @@ using namespace Engine;
 
 void ProgressBar::SetProgress(float p_progress, int32_t p_current, int32_t p_maximum) {
     if (auto* caption = m_progressText.Get())
-        caption->SetText(std::to_string(p_current) + " / " + std::to_string(p_maximum));
+        caption->SetText(Localization::NumberText(p_current) + " / " + Localization::NumberText(p_maximum));
     SetProgress(p_progress);
 }
 
