@@ -42,7 +42,7 @@ struct InputContract {
     uint16_t Bytes = 0;              ///< of the body
     uint16_t PauseTicks = 0;   ///< a sooner one waits until then. For inputs that make the server call the backend
     bool AtReception = false;  ///< belongs to no tick, because it comes before the clocks agree, or is for a relay
-    bool MustArrive = false;   ///< is sent until it has arrived. Others are sent a few times, and may all get lost
+    bool MustArrive = false;   ///< is sent until it has arrived, and runs then, although its tick may be over
 
     constexpr bool IsInput() const { return From != ESender::Nobody; }
 };

@@ -114,7 +114,7 @@ namespace Drovix::AI::Input::Admin {
 struct SwitchBehaviourTreeExecution {};
 FIELDS(SwitchBehaviourTreeExecution)
 COMPONENT(SwitchBehaviourTreeExecution, .Commands = {6}, .Key = 336)
-INPUT(SwitchBehaviourTreeExecution, .From = Privileged, .PerTick = 1, .Bytes = 16)
+INPUT(SwitchBehaviourTreeExecution, .From = Privileged, .PerTick = 1, .Bytes = 16, .MustArrive = true)
 
 }
 

@@ -243,14 +243,14 @@ struct SetWalkieTalkieTransmission {
 };
 FIELDS(SetWalkieTalkieTransmission, Value)
 COMPONENT(SetWalkieTalkieTransmission, .Commands = {12}, .Key = 338)
-INPUT(SetWalkieTalkieTransmission, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(SetWalkieTalkieTransmission, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 struct SetWalkieTalkieMuted {
     bool Mute = false;
 };
 FIELDS(SetWalkieTalkieMuted, Mute)
 COMPONENT(SetWalkieTalkieMuted, .Commands = {11}, .Key = 337)
-INPUT(SetWalkieTalkieMuted, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(SetWalkieTalkieMuted, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 }
 

@@ -127,7 +127,7 @@ struct PlayEmote {
 };
 FIELDS(PlayEmote, EmoteName, Lifetime)
 COMPONENT(PlayEmote, .Commands = {15}, .Key = 211)
-INPUT(PlayEmote, .From = Player, .PerTick = 4, .Bytes = 256)
+INPUT(PlayEmote, .From = Player, .PerTick = 4, .Bytes = 256, .MustArrive = true)
 
 /// An entry of the emote menu.
 struct EmoteAsset {

@@ -46,7 +46,7 @@ struct AvatarChanged {
 };
 FIELDS(AvatarChanged, AvatarId)
 COMPONENT(AvatarChanged, .Commands = {16}, .Key = 212)
-INPUT(AvatarChanged, .From = Server)
+INPUT(AvatarChanged, .From = Server, .MustArrive = true)
 
 }
 
@@ -55,12 +55,12 @@ namespace Drovix::Avatars::Custo::Inputs {
 struct OpenAvatarCustomization {};
 FIELDS(OpenAvatarCustomization)
 COMPONENT(OpenAvatarCustomization, .Commands = {18}, .Key = 342)
-INPUT(OpenAvatarCustomization, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(OpenAvatarCustomization, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 struct ExitAvatarCustomization {};
 FIELDS(ExitAvatarCustomization)
 COMPONENT(ExitAvatarCustomization, .Commands = {17}, .Key = 341)
-INPUT(ExitAvatarCustomization, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(ExitAvatarCustomization, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 struct RotateAvatarInCusto {
     float Direction = 0;  ///< 1 or -1
@@ -74,7 +74,7 @@ struct SaveAvatar {
 };
 FIELDS(SaveAvatar, AvatarData)
 COMPONENT(SaveAvatar, .Commands = {20}, .Key = 344)
-INPUT(SaveAvatar, .From = Player, .PerTick = 1, .Bytes = 4096, .PauseTicks = 15)
+INPUT(SaveAvatar, .From = Player, .PerTick = 1, .Bytes = 4096, .PauseTicks = 15, .MustArrive = true)
 
 struct SetAvatarItem {
     Avatars::Customization Customization;

@@ -14,14 +14,14 @@ struct AddCardToDeck {
 };
 FIELDS(AddCardToDeck, InstanceId)
 COMPONENT(AddCardToDeck, .Commands = {28}, .Key = 378)
-INPUT(AddCardToDeck, .From = Player, .PerTick = 4, .Bytes = 256)
+INPUT(AddCardToDeck, .From = Player, .PerTick = 4, .Bytes = 256, .MustArrive = true)
 
 struct RemoveCardFromDeck {
     Text InstanceId;
 };
 FIELDS(RemoveCardFromDeck, InstanceId)
 COMPONENT(RemoveCardFromDeck, .Commands = {33}, .Key = 375)
-INPUT(RemoveCardFromDeck, .From = Player, .PerTick = 16, .Bytes = 256)
+INPUT(RemoveCardFromDeck, .From = Player, .PerTick = 16, .Bytes = 256, .MustArrive = true)
 
 struct ReplaceCardInDeck {
     Text toAddInstanceId;
@@ -29,7 +29,7 @@ struct ReplaceCardInDeck {
 };
 FIELDS(ReplaceCardInDeck, toAddInstanceId, toRemoveInstanceId)
 COMPONENT(ReplaceCardInDeck, .Commands = {34}, .Key = 374)
-INPUT(ReplaceCardInDeck, .From = Player, .PerTick = 4, .Bytes = 512)
+INPUT(ReplaceCardInDeck, .From = Player, .PerTick = 4, .Bytes = 512, .MustArrive = true)
 
 /// Chooses one of the cards that a level-up offers.
 struct SelectCard {
@@ -37,7 +37,7 @@ struct SelectCard {
 };
 FIELDS(SelectCard, InstanceId)
 COMPONENT(SelectCard, .Commands = {35}, .Key = 219)
-INPUT(SelectCard, .From = Player, .PerTick = 4, .Bytes = 256)
+INPUT(SelectCard, .From = Player, .PerTick = 4, .Bytes = 256, .MustArrive = true)
 
 /// The player has bought a card: the server reads the player's cards and money again.
 struct CardAcquired {
@@ -45,7 +45,7 @@ struct CardAcquired {
 };
 FIELDS(CardAcquired, TemplateId)
 COMPONENT(CardAcquired, .Commands = {32}, .Key = 217)
-INPUT(CardAcquired, .From = Player, .PerTick = 1, .Bytes = 256)
+INPUT(CardAcquired, .From = Player, .PerTick = 1, .Bytes = 256, .MustArrive = true)
 
 /// To a client: show it. To the server: read the player's cards and money again.
 struct BoosterUnpacked {
@@ -55,18 +55,18 @@ struct BoosterUnpacked {
 FIELDS(BoosterUnpacked, BoosterId, CardInstances)
 COMPONENT(BoosterUnpacked, .Commands = {31}, .Key = 379)
 // It lists the cards, and a booster of an event may hold dozens.
-INPUT(BoosterUnpacked, .From = Player | Server, .PerTick = 1, .Bytes = 4096)
+INPUT(BoosterUnpacked, .From = Player | Server, .PerTick = 1, .Bytes = 4096, .MustArrive = true)
 
 struct AdminGiveBooster {
     Text BoosterId;
 };
 FIELDS(AdminGiveBooster, BoosterId)
 COMPONENT(AdminGiveBooster, .Commands = {29}, .Key = 376)
-INPUT(AdminGiveBooster, .From = Privileged, .PerTick = 1, .Bytes = 256, .PauseTicks = 15)
+INPUT(AdminGiveBooster, .From = Privileged, .PerTick = 1, .Bytes = 256, .PauseTicks = 15, .MustArrive = true)
 
 struct AdminShowBoosterUnpacking {};
 FIELDS(AdminShowBoosterUnpacking)
 COMPONENT(AdminShowBoosterUnpacking, .Commands = {30}, .Key = 377)
-INPUT(AdminShowBoosterUnpacking, .From = Privileged, .PerTick = 4, .Bytes = 16)
+INPUT(AdminShowBoosterUnpacking, .From = Privileged, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 }

@@ -166,13 +166,13 @@ struct OpenLootContainer {
 FIELDS(OpenLootContainer, LootContainerId)
 COMPONENT(OpenLootContainer, .Commands = {114}, .Key = 305)
 // Nobody can hold the buttons of two containers at once, and each takes 1.5 seconds.
-INPUT(OpenLootContainer, .From = Player, .PerTick = 1, .Bytes = 16, .PauseTicks = 45)
+INPUT(OpenLootContainer, .From = Player, .PerTick = 1, .Bytes = 16, .PauseTicks = 45, .MustArrive = true)
 
 struct PickLoot {
     uint32_t LootId = 0;
 };
 FIELDS(PickLoot, LootId)
 COMPONENT(PickLoot, .Commands = {115}, .Key = 306)
-INPUT(PickLoot, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(PickLoot, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 }

@@ -95,7 +95,7 @@ namespace Drovix::Progression::Inputs {
 struct ClaimReward {};
 FIELDS(ClaimReward)
 COMPONENT(ClaimReward, .Commands = {138}, .Key = 381)
-INPUT(ClaimReward, .From = Player, .PerTick = 1, .Bytes = 16)
+INPUT(ClaimReward, .From = Player, .PerTick = 1, .Bytes = 16, .MustArrive = true)
 
 /// The server tells the client which reward the user has got.
 struct ShowReward {
@@ -103,7 +103,7 @@ struct ShowReward {
 };
 FIELDS(ShowReward, Reward)
 COMPONENT(ShowReward, .Commands = {141}, .Key = 380)
-INPUT(ShowReward, .From = Server)
+INPUT(ShowReward, .From = Server, .MustArrive = true)
 
 struct OpenAdventurePassMenu {};
 FIELDS(OpenAdventurePassMenu)

@@ -27,24 +27,24 @@ struct AdminKill {
 };
 FIELDS(AdminKill, EntityId)
 COMPONENT(AdminKill, .Commands = {80}, .Key = 287)
-INPUT(AdminKill, .From = Privileged, .PerTick = 4, .Bytes = 16)
+INPUT(AdminKill, .From = Privileged, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 struct AdminSkipPhase {};
 FIELDS(AdminSkipPhase)
 COMPONENT(AdminSkipPhase, .Commands = {81}, .World = {2}, .Key = 288, .IsShared = true)
-INPUT(AdminSkipPhase, .From = Privileged, .PerTick = 4, .Bytes = 16)
+INPUT(AdminSkipPhase, .From = Privileged, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 struct AdminSkipTime {
     Times::Duration Duration;
 };
 FIELDS(AdminSkipTime, Duration)
 COMPONENT(AdminSkipTime, .Commands = {82}, .World = {3}, .Key = 289, .IsShared = true)
-INPUT(AdminSkipTime, .From = Privileged, .PerTick = 4, .Bytes = 16)
+INPUT(AdminSkipTime, .From = Privileged, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 struct CloseDirectConnection {};
 FIELDS(CloseDirectConnection)
 COMPONENT(CloseDirectConnection, .Commands = {83}, .Key = 290)
-INPUT(CloseDirectConnection, .From = Privileged, .PerTick = 1, .Bytes = 16)
+INPUT(CloseDirectConnection, .From = Privileged, .PerTick = 1, .Bytes = 16, .MustArrive = true)
 
 /// A line of the server's log that clients show.
 struct DebugLog {
@@ -60,7 +60,7 @@ struct FreezeServer {
 };
 FIELDS(FreezeServer, Duration)
 COMPONENT(FreezeServer, .Commands = {85}, .Key = 292)
-INPUT(FreezeServer, .From = Privileged, .PerTick = 1, .Bytes = 16)
+INPUT(FreezeServer, .From = Privileged, .PerTick = 1, .Bytes = 16, .MustArrive = true)
 
 /// Writes the client's state to files.
 struct LocalDumpInput {};
@@ -71,7 +71,7 @@ COMPONENT(LocalDumpInput, .Commands = {86})
 struct MemoryBomb {};
 FIELDS(MemoryBomb)
 COMPONENT(MemoryBomb, .Commands = {87}, .Key = 293)
-INPUT(MemoryBomb, .From = Privileged, .PerTick = 1, .Bytes = 16)
+INPUT(MemoryBomb, .From = Privileged, .PerTick = 1, .Bytes = 16, .MustArrive = true)
 
 // The server that leads the world carries them out.
 

@@ -68,7 +68,7 @@ struct UseCommunemote {
 };
 FIELDS(UseCommunemote, Communemote)
 COMPONENT(UseCommunemote, .Commands = {68}, .Key = 286)
-INPUT(UseCommunemote, .From = Player, .PerTick = 4, .Bytes = 128)
+INPUT(UseCommunemote, .From = Player, .PerTick = 4, .Bytes = 128, .MustArrive = true)
 
 }
 

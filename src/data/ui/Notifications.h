@@ -26,7 +26,7 @@ struct ServerNotification {
 };
 FIELDS(ServerNotification, Type, Term, Variables, BackgroundColor)
 COMPONENT(ServerNotification, .Commands = {174}, .Key = 335)
-INPUT(ServerNotification, .From = Server)
+INPUT(ServerNotification, .From = Server, .MustArrive = true)
 
 struct Notification {
     ENotificationType Type = ENotificationType::None;

@@ -121,12 +121,12 @@ COMPONENT(StopGameSession, .Commands = {93})
 struct OpenEpisodeResults {};
 FIELDS(OpenEpisodeResults)
 COMPONENT(OpenEpisodeResults, .Commands = {90}, .Key = 294)
-INPUT(OpenEpisodeResults, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(OpenEpisodeResults, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 struct QuitEpisodeResults {};
 FIELDS(QuitEpisodeResults)
 COMPONENT(QuitEpisodeResults, .Commands = {91}, .Key = 295)
-INPUT(QuitEpisodeResults, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(QuitEpisodeResults, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 }
 

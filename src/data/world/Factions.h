@@ -73,7 +73,7 @@ struct ChangeFaction {
 };
 FIELDS(ChangeFaction, FactionId)
 COMPONENT(ChangeFaction, .Commands = {101}, .Key = 298)
-INPUT(ChangeFaction, .From = Player, .PerTick = 1, .Bytes = 16, .PauseTicks = 15)
+INPUT(ChangeFaction, .From = Player, .PerTick = 1, .Bytes = 16, .PauseTicks = 15, .MustArrive = true)
 
 }
 

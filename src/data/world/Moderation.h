@@ -14,14 +14,14 @@ struct Ban {
 };
 FIELDS(Ban, TargetID, Reason)
 COMPONENT(Ban, .Commands = {117}, .Key = 144)
-INPUT(Ban, .From = Mod, .PerTick = 1, .Bytes = 512, .PauseTicks = 15)
+INPUT(Ban, .From = Mod, .PerTick = 1, .Bytes = 512, .PauseTicks = 15, .MustArrive = true)
 
 struct Unban {
     Text TargetID;
 };
 FIELDS(Unban, TargetID)
 COMPONENT(Unban, .Commands = {123}, .Key = 152)
-INPUT(Unban, .From = Mod, .PerTick = 1, .Bytes = 256, .PauseTicks = 15)
+INPUT(Unban, .From = Mod, .PerTick = 1, .Bytes = 256, .PauseTicks = 15, .MustArrive = true)
 
 struct Report {
     Text TargetID;
@@ -29,28 +29,28 @@ struct Report {
 };
 FIELDS(Report, TargetID, Reason)
 COMPONENT(Report, .Commands = {121}, .Key = 151)
-INPUT(Report, .From = Player, .PerTick = 1, .Bytes = 512, .PauseTicks = 15)
+INPUT(Report, .From = Player, .PerTick = 1, .Bytes = 512, .PauseTicks = 15, .MustArrive = true)
 
 struct ForceChangeName {
     Text TargetID;
 };
 FIELDS(ForceChangeName, TargetID)
 COMPONENT(ForceChangeName, .Commands = {119}, .Key = 147)
-INPUT(ForceChangeName, .From = Mod, .PerTick = 1, .Bytes = 256, .PauseTicks = 15)
+INPUT(ForceChangeName, .From = Mod, .PerTick = 1, .Bytes = 256, .PauseTicks = 15, .MustArrive = true)
 
 struct ForceMute {
     Text TargetID;
 };
 FIELDS(ForceMute, TargetID)
 COMPONENT(ForceMute, .Commands = {120}, .Key = 148)
-INPUT(ForceMute, .From = Mod, .PerTick = 1, .Bytes = 256)
+INPUT(ForceMute, .From = Mod, .PerTick = 1, .Bytes = 256, .MustArrive = true)
 
 struct CancelForceMute {
     Text TargetID;
 };
 FIELDS(CancelForceMute, TargetID)
 COMPONENT(CancelForceMute, .Commands = {118}, .Key = 146)
-INPUT(CancelForceMute, .From = Mod, .PerTick = 1, .Bytes = 256)
+INPUT(CancelForceMute, .From = Mod, .PerTick = 1, .Bytes = 256, .MustArrive = true)
 
 struct Banned {};
 FIELDS(Banned)

@@ -47,13 +47,13 @@ INPUT(Respawn, .From = Player, .PerTick = 4, .Bytes = 16)
 struct TeleportToSpawn {};
 FIELDS(TeleportToSpawn)
 COMPONENT(TeleportToSpawn, .Commands = {99}, .Key = 361)
-INPUT(TeleportToSpawn, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(TeleportToSpawn, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 /// The player enters the waiting line with the team, or leaves it.
 struct ToggleWantToPlay {};
 FIELDS(ToggleWantToPlay)
 COMPONENT(ToggleWantToPlay, .Commands = {100}, .Key = 362)
-INPUT(ToggleWantToPlay, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(ToggleWantToPlay, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 }
 

@@ -103,38 +103,38 @@ struct JoinTeamRequest {
 };
 FIELDS(JoinTeamRequest, TeamId)
 COMPONENT(JoinTeamRequest, .Commands = {155}, .Key = 328)
-INPUT(JoinTeamRequest, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(JoinTeamRequest, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 struct AcceptJoinTeamRequest {
     uint32_t RequestId = 0;
 };
 FIELDS(AcceptJoinTeamRequest, RequestId)
 COMPONENT(AcceptJoinTeamRequest, .Commands = {151}, .Key = 325)
-INPUT(AcceptJoinTeamRequest, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(AcceptJoinTeamRequest, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 struct RefuseJoinTeamRequest {
     uint32_t RequestId = 0;
 };
 FIELDS(RefuseJoinTeamRequest, RequestId)
 COMPONENT(RefuseJoinTeamRequest, .Commands = {157}, .Key = 330)
-INPUT(RefuseJoinTeamRequest, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(RefuseJoinTeamRequest, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 struct InvitePlayer {
     Text UserId;
 };
 FIELDS(InvitePlayer, UserId)
 COMPONENT(InvitePlayer, .Commands = {153}, .Key = 327)
-INPUT(InvitePlayer, .From = Player, .PerTick = 4, .Bytes = 256)
+INPUT(InvitePlayer, .From = Player, .PerTick = 4, .Bytes = 256, .MustArrive = true)
 
 struct AcceptPlayerInvitation {};
 FIELDS(AcceptPlayerInvitation)
 COMPONENT(AcceptPlayerInvitation, .Commands = {152}, .Key = 326)
-INPUT(AcceptPlayerInvitation, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(AcceptPlayerInvitation, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 struct RefusePlayerInvitation {};
 FIELDS(RefusePlayerInvitation)
 COMPONENT(RefusePlayerInvitation, .Commands = {158}, .Key = 331)
-INPUT(RefusePlayerInvitation, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(RefusePlayerInvitation, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 /// Moves a player into a team. Only servers make it, after somebody has accepted.
 struct JoinTeam {
@@ -146,7 +146,7 @@ COMPONENT(JoinTeam, .Commands = {154})
 struct LeaveTeam {};
 FIELDS(LeaveTeam)
 COMPONENT(LeaveTeam, .Commands = {156}, .Key = 329)
-INPUT(LeaveTeam, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(LeaveTeam, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 struct JoinTeamRequestNotification {
     uint32_t RequestId = 0;

@@ -101,7 +101,7 @@ struct SetUserDisplayName {
 };
 FIELDS(SetUserDisplayName, DisplayName)
 COMPONENT(SetUserDisplayName, .Commands = {179}, .Key = 363)
-INPUT(SetUserDisplayName, .From = Player, .PerTick = 1, .Bytes = 256, .PauseTicks = 15)
+INPUT(SetUserDisplayName, .From = Player, .PerTick = 1, .Bytes = 256, .PauseTicks = 15, .MustArrive = true)
 
 }
 

@@ -65,6 +65,13 @@ uint32_t Frames::MarkReceived(uint32_t p_tick, uint64_t p_uniqueId, uint32_t p_c
     return frame.ByClientAndType.Add(p_clientAndType);
 }
 
+uint32_t Frames::FirstWithFewer(uint32_t p_than, uint32_t p_tick, uint32_t p_clientAndType) {
+    for (;; ++p_tick) {
+        const auto frame = m_frames.find(p_tick);
+        if (frame == m_frames.end() || frame->second.ByClientAndType.Count(p_clientAndType) < p_than) return p_tick;
+    }
+}
+
 void Frames::MoveUnoffered(uint32_t p_first, uint32_t p_last, ESimulationOrder p_phase, uint32_t p_to) {
     std::vector<InputRecord> moved;
     for (auto frame = m_frames.lower_bound(p_first); frame != m_frames.end() && frame->first <= p_last; ++frame) {

@@ -43,6 +43,7 @@ class Tally {
 public:
     /// Returns how often it has got the number, with this time.
     uint32_t Add(uint32_t p_number);
+    uint32_t Count(uint32_t p_number) { return m_entries.empty() ? 0 : Find(p_number).Times; }
     void Clear();
 
 private:
@@ -72,6 +73,8 @@ public:
     uint32_t Count(uint32_t p_tick, uint32_t p_clientAndType) {
         return FrameOf(p_tick).ByClientAndType.Add(p_clientAndType);
     }
+    /// The first tick from p_tick on for which that client has sent fewer inputs of that type.
+    uint32_t FirstWithFewer(uint32_t p_than, uint32_t p_tick, uint32_t p_clientAndType);
     bool HasReceived(uint64_t p_uniqueId) const { return m_received.contains(p_uniqueId); }
 
     /// Inputs of the ticks from first to last that this phase has not seen yet move to another tick.

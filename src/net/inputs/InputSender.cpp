@@ -58,9 +58,9 @@ bool InputSender::TryBatch(Outgoing& p_batch, const AnyComponent& p_movement) {
     return true;
 }
 
-void InputSender::Forward(uint16_t p_from, uint16_t p_to, Packet p_packet) {
+void InputSender::Forward(uint16_t p_from, uint16_t p_to, uint16_t p_key, Packet p_packet) {
     const std::lock_guard lock(m_lock);
-    m_queued.push_back({{.SourceId = p_from, .TargetId = p_to}, {}, std::move(p_packet)});
+    m_queued.push_back({{.SourceId = p_from, .TargetId = p_to, .DataKey = p_key}, {}, std::move(p_packet)});
 }
 
 void InputSender::Update() {

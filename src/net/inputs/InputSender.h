@@ -1,5 +1,5 @@
-// Sends inputs. No input is sent again because it was lost. Instead, inputs that must be there in their tick are always
-// sent several times.
+// Sends inputs. Inputs that must be there in their tick are always sent several times, because it would be too late to
+// send a lost one again. Only the transport does that, with those that must arrive.
 #pragma once
 #include <memory>
 #include <mutex>
@@ -20,7 +20,7 @@ public:
     void SendWithoutTick(uint16_t p_key, AnyComponent p_data, uint16_t p_to, int p_times);
     /// Sends the same bytes in so many updates. `PlayerMovements` lists inputs that share a datagram.
     void SendRepeatedly(uint16_t p_key, AnyComponent p_data, uint16_t p_to, uint32_t p_tick, int p_times);
-    void Forward(uint16_t p_from, uint16_t p_to, Packet p_packet);
+    void Forward(uint16_t p_from, uint16_t p_to, uint16_t p_key, Packet p_packet);
 
     void Update();
     /// Sends only what belongs to no tick. A client does that after each tick: its pings and the receipts for snapshots

@@ -71,7 +71,10 @@ void InputService::Register(ComponentNumber p_number, uint16_t p_key, const AnyC
 }
 
 std::optional<uint32_t> InputService::TickToFile(const PacketInfos& p_header) const {
-    const bool isForNow = p_header.HandleAtReception() || ContractOf(p_header.DataKey).AtReception;
+    const InputContract& contract = ContractOf(p_header.DataKey);
+    // After a moment of bad network or a stall, a step in the past means nothing. But a purchase still counts.
+    const bool isStray = p_header.Tick < m_handled || p_header.Tick > m_present + MAX_TICKS_AHEAD;
+    const bool isForNow = p_header.HandleAtReception() || contract.AtReception || (contract.MustArrive && isStray);
     const int64_t ahead = isForNow ? 0 : int64_t{p_header.Tick} - m_present;
     if (ahead < -m_settings.Historic || ahead > MAX_TICKS_AHEAD) return std::nullopt;
     return static_cast<uint32_t>(m_present + ahead);
@@ -93,7 +96,10 @@ std::optional<uint32_t> InputService::Admit(InputOrigin p_origin, const PacketIn
     const std::optional<uint32_t> sentFor = TickToFile(p_header);
     if (!sentFor || m_frames.HasReceived(uniqueId)) return std::nullopt;
     const bool hasPause = p_origin.IsClient() && contract.PauseTicks > 0;
-    const uint32_t tick = hasPause ? TakeTurn(clientAndType, *sentFor, contract.PauseTicks) : *sentFor;
+    uint32_t tick = hasPause ? TakeTurn(clientAndType, *sentFor, contract.PauseTicks) : *sentFor;
+    // Those that were held up come all at once.
+    if (contract.MustArrive && p_origin.IsClient())
+        tick = m_frames.FirstWithFewer(contract.PerTick, tick, clientAndType);
     if (tick > m_present + MAX_TICKS_AHEAD) RefuseAnother(p_origin, p_header.DataKey, "comes too often");
     if (m_frames.MarkReceived(tick, uniqueId, clientAndType) > contract.PerTick && p_origin.IsClient())
         RefuseAnother(p_origin, p_header.DataKey, Format("comes more than %d times for one tick", contract.PerTick));
@@ -123,8 +129,9 @@ void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_heade
         throw BudgetExceeded(Format("Too many inputs wait for their tick (ClientID=%d)", p_origin.ClientId));
 
     InputRecord input{{}, NO_NUMBER, p_origin.ClientId};
+    const InputContract& contract = ContractOf(p_header.DataKey);
     // It acts in the tick after the one that it carries.
-    if (p_origin.IsClient() && !ContractOf(p_header.DataKey).AtReception)
+    if (p_origin.IsClient() && !contract.AtReception && !contract.MustArrive)
         input.TicksEarly = static_cast<int32_t>(*sentFor + 1 - m_present);
     if (data.Is<PlayerMovements>()) {
         ForEachField(data.As<PlayerMovements>(),
@@ -142,7 +149,7 @@ void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_heade
 
 void InputService::Forward(uint16_t p_from, uint16_t p_to, const PacketInfos& p_header,
                            std::span<const uint8_t> p_body) {
-    m_sender.Forward(p_from, p_to, InputPacket(p_header, p_body));
+    m_sender.Forward(p_from, p_to, p_header.DataKey, InputPacket(p_header, p_body));
 }
 
 void InputService::SetPresent(uint32_t p_tick) {
@@ -158,6 +165,7 @@ void InputService::HandleCurrentInputs(ESimulationOrder p_phase, uint32_t p_tick
         const std::lock_guard lock(m_lock);
         m_tick = p_tick;
         if (p_tick == 0) return;
+        if (p_phase != ESimulationOrder::During) m_handled = p_tick;
         if (p_phase != ESimulationOrder::During && p_tick != m_present) {
             // The clock was corrected. That must not cost any tap of the player, or any message of the server.
             const uint32_t previous = std::max(m_present, 1u) - 1;

@@ -8,7 +8,8 @@
 // An input made in tick k is a command in tick k + 1. A client's input carries that tick. It runs in it on the client,
 // as a prediction, and on the server. Inputs of servers and relays run when they arrive, but never on the role that
 // made them. Both are sent several times, because players must see every hit and blast. Only types with `.AtReception`,
-// which are asked again anyway, are sent once. A type without a data key stays in the role that made it.
+// which are asked again anyway, are sent once. Those with `.MustArrive` are sent until they have arrived, and run then
+// if their tick is over. A type without a data key stays in the role that made it.
 #pragma once
 #include <atomic>
 #include <mutex>
@@ -99,8 +100,9 @@ private:
     std::atomic<uint32_t> m_tick = 0;
     std::vector<InputRecord> m_offered;
 
-    std::mutex m_lock;       // over the three below
+    std::mutex m_lock;       // over all below
     uint32_t m_present = 0;  // not changed by replays: new inputs must not land in the past
+    uint32_t m_handled = 0;  // the inputs of all ticks before this one have become commands
     Frames m_frames;
     std::unordered_map<uint32_t, uint32_t> m_pauseEnds;  // by client and type; only of types with a pause
 };

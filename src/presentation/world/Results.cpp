@@ -1,6 +1,6 @@
 // Shows the end of a match: victory or defeat, and then the rewards.
-#include <cstdio>
-
+#include "core/base/Format.h"
+#include "core/localization/NumberText.h"
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -85,12 +85,9 @@ class EpisodeGameOverOverlayView final
         m_gameOver->Kill();
     }
 
-    /// Repeats the input as long as the screen stays, because a late input is lost.
     Routine SkipLater() {
-        for (;;) {
-            co_await Seconds(Get().TimeBeforeAutoSkip.Seconds());
-            Send<Episodes::Inputs::OpenEpisodeResults>();
-        }
+        co_await Seconds(Get().TimeBeforeAutoSkip.Seconds());
+        Send<Episodes::Inputs::OpenEpisodeResults>();
     }
 
     void Stop() {
@@ -130,9 +127,7 @@ class EpisodeResultsOverlayView final
     }
 
     void OnChanged(GameEntity&, const EpisodeResults& p_results) override {
-        const auto plus = [](int32_t p_points) { return "+" + std::to_string(p_points); };
-        char factor[48];
-        std::snprintf(factor, sizeof factor, "x%.1f", p_results.VictoryMultiplier);
+        const auto plus = [](int32_t p_points) { return "+" + Localization::NumberText(p_points); };
 
         Hide();
         m_won->Display(p_results.Victory);
@@ -145,8 +140,9 @@ class EpisodeResultsOverlayView final
         AddLine("VictimsLine", p_results.VictimsPoints >= 1, plus(p_results.VictimsPoints), p_results.VictimsCount);
         AddLine("RevivesLine", p_results.RevivedPoints >= 1, plus(p_results.RevivedPoints), p_results.RevivedCount);
         AddLine("VictoryLine", p_results.VictoryPoints >= 1, plus(p_results.VictoryPoints));
-        AddLine("MultiplierLine", p_results.Victory, factor);
-        m_totalPoints->SetText(std::to_string(p_results.TotalPoints));
+        AddLine("MultiplierLine", p_results.Victory,
+                Localization::NumberText(Format("x%.1f", p_results.VictoryMultiplier)));
+        m_totalPoints->SetText(Localization::NumberText(p_results.TotalPoints));
         m_sequence.Append(FadingIn("Total"));
         m_progression->SetAlpha(0);
         m_sequence.AppendCall([this] {

@@ -1,6 +1,7 @@
 #include "data/body/PlayerController.h"
+#include "data/meta/Abilities.h"
+#include "data/meta/CardInputs.h"
 #include "data/net/ClientIds.h"
-#include "data/telemetry/AdminCommands.h"
 #include "data/ui/Guidance.h"
 #include "tests/gameplay/body/TestPlayers.h"
 #include "tests/net/TestInputs.h"
@@ -13,7 +14,7 @@ using Controls::Jump;
 using UI::Hints::ShowHint;
 
 /// A client's input that says in which tick it was made. Its handler does nothing for a client without a player.
-using Stamp = Debugging::Inputs::AdminSkipTime;
+using Stamp = Abilities::ActivateAbility;
 
 TEST(InputRoutes, BringAClientsInputsToTheServerInTheirTickOverAMobileNetwork) {
     TestMatch match({Server, Client, Relay, Client});
@@ -23,16 +24,16 @@ TEST(InputRoutes, BringAClientsInputsToTheServerInTheirTickOverAMobileNetwork) {
     match.Wires.Loss = 0.05;
     match.Wires.Doubling = 0.01;
     match.RunTicks(150);
-    for (const int client : {0, 1}) Grant(match, client, ESender::Privileged);
+    for (const int client : {0, 1}) Grant(match, client);
     for (int tick = 0; tick < 500; ++tick) {
         for (Contexts* client : {&match.Client(0), &match.Client(1)})
-            CreateInput<Stamp>(*client, {{static_cast<int32_t>(client->State<InputService>().Tick())}});
+            CreateInput<Stamp>(*client, {client->State<InputService>().Tick()});
         match.RunTicks(1);
     }
     match.RunTicks(40);
     std::map<uint16_t, int> counts;
     for (const auto& [stamp, source, tick] : heard.Lines) {
-        ASSERT_EQ(tick, static_cast<uint32_t>(stamp.Duration.Ticks + 1));
+        ASSERT_EQ(tick, stamp.AbilityId + 1);
         ++counts[source];
     }
     for (const int client : {0, 1}) {
@@ -86,6 +87,27 @@ TEST(InputRoutes, BringWhatHappenedOnceAlsoWhenATenthIsLost) {
     match.RunTicks(10);
     EXPECT_GE(hints.Lines.size(), HINTS * 0.998);
     EXPECT_LE(hints.Lines.size(), HINTS);
+}
+
+TEST(InputRoutes, BringWhatMustArriveThroughAMomentWithoutNetwork) {
+    using Cards::Inputs::CardAcquired;
+    TestMatch match({Server, Client, Relay, Client});
+    Heard<CardAcquired> purchases(match.Server());
+    Heard<Jump> jumps(match.Server());
+    for (const int client : {0, 1}) Grant(match, client);
+    match.Wires.Drops = [](auto) { return true; };
+    for (const int client : {0, 1}) {
+        CreateInput<CardAcquired>(match.Client(client));
+        CreateInput<Jump>(match.Client(client));
+    }
+    match.RunTicks(10);
+    match.Wires.Drops = nullptr;
+    match.RunTicks(20);
+    std::set<uint16_t> buyers;
+    for (const auto& line : purchases.Lines) buyers.insert(line.Source);
+    EXPECT_EQ(buyers, (std::set{match.ClientId(0), match.ClientId(1)}));
+    EXPECT_EQ(purchases.Lines.size(), 2u);
+    EXPECT_TRUE(jumps.Lines.empty());
 }
 
 TEST(InputRoutes, LetNobodySpeakInAnothersName) {

@@ -5,6 +5,7 @@
 #include "data/body/PlayerController.h"
 #include "data/body/TransformCommands.h"
 #include "data/cinematics/Graphics.h"
+#include "data/meta/CardInputs.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
 #include "data/telemetry/AdminCommands.h"
@@ -97,6 +98,21 @@ TEST_F(InputServiceTest, RunsAReceivedOneOnceInItsTickUnlessItIsLateOrAbsurdlyEa
     std::string story;
     for (const auto& line : jumps.Lines) story += std::to_string(line.Source) + "@" + std::to_string(line.Tick) + " ";
     EXPECT_EQ(story, "2@100 2@101 2@105 3@105 2@356 ");
+}
+
+TEST_F(InputServiceTest, RunsWhatMustArriveAlsoWhenItsTickIsOverOneAfterTheOther) {
+    using Cards::Inputs::CardAcquired;
+    Heard<CardAcquired> purchases(Role);
+    RunTicks(1, 99);
+    const std::pair<uint32_t, const char*> CASES[] = {
+        {20, "late"}, {98, "just late"}, {105, "in time"}, {4000000000, "after a stall of the server"}};
+    for (int repetition = 0; repetition < 2; ++repetition)
+        for (uint32_t id = 0; const auto& [tick, card] : CASES) Receive<CardAcquired>(PLAYER, id++, tick, {card});
+    RunTicks(100, 200);
+    std::string story;
+    for (const auto& line : purchases.Lines)
+        story += std::string(View(line.Value.TemplateId)) + "@" + std::to_string(line.Tick) + " ";
+    EXPECT_EQ(story, "late@101 just late@102 after a stall of the server@103 in time@106 ");
 }
 
 TEST_F(InputServiceTest, LetsAnInputWaitUntilThePauseOfItsTypeIsOver) {

@@ -89,10 +89,10 @@ struct AvatarCustomizationMenuVisibility : DrovSystem {
     }
 };
 
-/// Closes the menu when a match begins: otherwise the player would stand in the match unarmed, behind the menu. It
-/// repeats the input until the server has closed the mode, because an input can be lost.
+/// Closes the menu when a match begins: otherwise the player would stand in the match unarmed, behind the menu.
 struct AvatarCustomizationEnder : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, InAvatarCustomization, Episodes::InExploration>();
+    static constexpr ETrigger When = ETrigger::Added;
     void Update(GameEntity&) { CreateInput<ExitAvatarCustomization>(Role()); }
 };
 

@@ -66,7 +66,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
         Run(Save(std::move(avatar)));
     }
 
-    /// The input can be lost, and the services can be away for a moment. So the look is sent until they have it.
+    /// The services can be away for a moment. So the look is sent until they have it.
     Engine::Routine Save(Avatar p_avatar) {
         m_notice->SetAlpha(0);
         m_accept->Hide();
@@ -83,8 +83,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
             Send<SaveAvatar>({DB::AvatarDBUtil::Encode(DB::AvatarDBUtil::ToDB(p_avatar))});
             nextTry = now + SECONDS_TO_NEXT_TRY;
         }
-        // This input is repeated too. The player can press no other button now.
-        for (;; co_await Engine::Seconds(1)) Send<ExitAvatarCustomization>();
+        Send<ExitAvatarCustomization>();
     }
 
     bool IsStored(const Avatar& p_avatar) const {
