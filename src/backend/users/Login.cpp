@@ -23,6 +23,8 @@
 #include "engine/Routine.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
+#include "net/sessions/EntityConnection.h"
+#include "net/time/ShownPast.h"
 
 namespace Drovix::Users {
 
@@ -81,6 +83,9 @@ struct SystemInfoSetter : DelayedInitSystem {
 /// Requests that come too early are dropped: the server keeps asking.
 struct LoginRequestHandler : CommandHandler<LoginRequest> {
     void Handle(const LoginRequest&, const Command&) override {
+        // After a stall, the requests of some seconds come at once.
+        const uint32_t now = Game().Unique<Times::LocalTick>().Current;
+        if (std::exchange(m_askedAt, now) == now) return;
         auto& news = Role().State<LoginNews>();
         // Only the oldest servers ask for a login without a question. Some questions get lost.
         constexpr int PATIENCE = 60;
@@ -89,8 +94,6 @@ struct LoginRequestHandler : CommandHandler<LoginRequest> {
         const auto* device = Network().TryUnique<SystemInfo>();
         const uint64_t question = news.Question;
         if (!user || !device || question == 0) return;
-        const uint32_t now = Game().Unique<Times::LocalTick>().Current;
-        if (std::exchange(m_answeredAt, now) == now) return;
         const Text& secret = DBIO().Unique<DB::AuthToken>().Signature;
         Role().State<Networking::NetworkPeerResolver>().SealOwnInputs(
             Engine::SealKeyFor(View(secret), news.ServerKey, question));
@@ -101,7 +104,7 @@ struct LoginRequestHandler : CommandHandler<LoginRequest> {
     }
 
 private:
-    std::optional<uint32_t> m_answeredAt;
+    std::optional<uint32_t> m_askedAt;
 };
 
 struct LoginQuestionHandler : CommandHandler<LoginQuestion> {
@@ -148,8 +151,8 @@ struct LoginSignatureHandler : CommandHandler<LoginSignature> {
     }
 
 private:
-    /// Such a client would misread what it gets. It finds out by itself, and tells its player. The oldest ones don't, so
-    /// the services ask their players to update before they come here (`MinVersion`).
+    /// Such a client would misread what it gets. It finds out by itself, and tells its player. The oldest ones don't,
+    /// so the services ask their players to update before they come here (`MinVersion`).
     static void TurnAway(Applicant& p_applicant, uint16_t p_clientId, EWireAge p_age) {
         if (std::exchange(p_applicant.IsTurnedAway, true)) return;
         const char* const remedy = p_age == EWireAge::Older   ? "it is older, so its player must install the newest one"
@@ -180,8 +183,15 @@ private:
         NetworkEntity* connection = p_applicant.Connection.Get();
         if (check.HasFailed() || !connection || connection->Has<UniqueUserRef>()) co_return;
         const uint16_t client = connection->Get<NetworkClient>().Id;
-        if (Network().Find<Indices::UniqueUserRef>(user)) {
-            CreateInput<PlaysElsewhere>(Role(), {}, client);
+        if (NetworkEntity* other = Network().Find<Indices::UniqueUserRef>(user)) {
+            if (!IsLeftBehind(*other, p_login)) {
+                CreateInput<PlaysElsewhere>(Role(), {}, client);
+                co_return;
+            }
+            Networking::Disconnect(Role(), *other, "The same device has called again", user);
+            // Nobody is there to agree that the connection ends.
+            other->Set<Destroyed>(true);
+            ApplicantOf(Role(), *connection).NextCheck = 0;
             co_return;
         }
         // The services have confirmed the proof. So its key is that of the user, and not of whoever has passed it on.
@@ -196,6 +206,17 @@ private:
         JDebug::Log("Client " + std::to_string(client) + " is user " + user);
         // A record from an earlier connection may be known, but the user's level may have changed since.
         DB::UserDBUtil::GetUser(DBIO(), user);
+    }
+
+    /// A phone that goes from one network to another loses its connection at once, and the server notices that only
+    /// after some seconds. Two windows of one device both confirm snapshots, so they don't put each other out.
+    bool IsLeftBehind(const NetworkEntity& p_connection, const Login& p_login) const {
+        constexpr uint32_t SILENT_TICKS = 30;
+        const auto* device = p_connection.TryGet<Networking::ClientSystemInfo>();
+        const uint32_t confirmed =
+            Role().ShareState<Networking::Time::ShownPast>()->NewestSnapshotOf(p_connection.Get<NetworkClient>().Id);
+        return device && !IsEmpty(p_login.DeviceId) && device->DeviceId == p_login.DeviceId &&
+               Role().State<Networking::InputService>().Tick() > confirmed + SILENT_TICKS;
     }
 
     Engine::Routines m_routines;

@@ -15,9 +15,8 @@
 
 namespace Drovix::Networking {
 
-/// Closes a client's connection, or asks its relay to. The entity stays until that has happened.
-static void Disconnect(Contexts& p_server, const NetworkEntity& p_client, const std::string& p_why,
-                       const std::string& p_user) {
+void Disconnect(Contexts& p_server, const NetworkEntity& p_client, const std::string& p_why,
+                const std::string& p_user) {
     const auto [clientId, peerId] = p_client.Get<NetworkClient>();
     const NetworkEntity* peerEntity = p_server.network.Find<Indices::NetworkPeer>(peerId);
     if (!peerEntity) return;

@@ -4,6 +4,7 @@
 #include <deque>
 #include <map>
 #include <mutex>
+#include <string>
 #include <vector>
 
 #include "net/inputs/InputPlugins.h"
@@ -14,6 +15,9 @@ class UniqueClientIdGenerator;
 
 /// True when the client has logged in. A relay doesn't see logins, but it sees the client's player.
 bool HasUser(Contexts& p_role, uint16_t p_clientId);
+
+/// Closes a client's connection, or asks its relay to. The entity stays until that has happened.
+void Disconnect(Contexts& p_server, const NetworkEntity& p_client, const std::string& p_why, const std::string& p_user);
 
 /// The first plugin of every manager. The holder is the id of the entity that holds the manager.
 class EntityConnection final : public Plugin {

@@ -37,6 +37,12 @@ void ShownPast::Forget(uint16_t p_clientId) {
     m_lines.erase(p_clientId);
 }
 
+uint32_t ShownPast::NewestSnapshotOf(uint16_t p_clientId) const {
+    const std::lock_guard lock(m_lock);
+    const auto found = m_lines.find(p_clientId);
+    return found == m_lines.end() ? 0 : found->second.LastSnapshot;
+}
+
 int32_t ShownPast::TicksOf(uint16_t p_clientId, int32_t p_snapshotInterval) const {
     const std::lock_guard lock(m_lock);
     const auto found = m_lines.find(p_clientId);

@@ -18,6 +18,8 @@ public:
     /// unknown.
     void NoteSnapshot(uint16_t p_clientId, uint32_t p_tick, uint32_t p_present, float p_roundTrip);
     void Forget(uint16_t p_clientId);
+    /// The newest snapshot that the client has confirmed; 0: none.
+    uint32_t NewestSnapshotOf(uint16_t p_clientId) const;
 
     /// In the client's tick k, it shows the others as they were in the server's tick k minus this. 0 for a client of
     /// which too little is known. For an attack, ask in the tick in which its input acts.

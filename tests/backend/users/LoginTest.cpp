@@ -28,6 +28,17 @@ std::string UserOf(TestOnline& p_online, int p_client) {
     return connection && connection->Has<UniqueUserRef>() ? *connection->Get<UniqueUserRef>().UserID : "";
 }
 
+/// All clients of a test are on one machine, and so on one device.
+Contexts& AddPlayerOnAnotherDevice(TestOnline& p_online, const std::string& p_name) {
+    Contexts& client = p_online.AddClient();
+    EXPECT_TRUE(p_online.Wait([&] { return client.network.HasUnique<Networking::SystemInfo>(); }));
+    client.network.UniqueEntity<Networking::SystemInfo>()->Change<Networking::SystemInfo>(
+        [](auto& p_info) { p_info.DeviceId = "another device"; });
+    const auto [email, password] = p_online.Services.Player(p_name);
+    EXPECT_FALSE(p_online.Ended(client.State<DB::Auth::AuthService>().SignInWithPassword(email, password)).HasFailed());
+    return client;
+}
+
 TEST(Login, BindsAClientToItsUserAndGivesItAPlayer) {
     TestOnline online;
     Contexts& client = online.AddPlayer("Ann");
@@ -56,7 +67,7 @@ TEST(Login, BindsNobodyToAUserWhoseSignatureItLacks) {
 
     online.AddPlayer("Ann");
     WAIT(online, UserOf(online, 1) == ann);
-    Contexts& second = online.AddPlayer("Ann");
+    Contexts& second = AddPlayerOnAnotherDevice(online, "Ann");
     const auto isTold = [](Contexts& p_client) { return p_client.State<LoginNews>().PlaysElsewhereUntil > 0; };
     WAIT(online, isTold(second));
     EXPECT_FALSE(isTold(eve)) << "a stranger has learnt who plays here";
@@ -135,14 +146,16 @@ TEST(Login, TellsThePlayerThatAServerWithoutAQuestionIsOlder) {
     Contexts& client = online.AddClient();
     const LoginNews& news = client.State<LoginNews>();
     WAIT(online, news.Question != 0);
+    for (int request = 0; request < 100; ++request)  // as many as come at once after a stall
+        CreateInput<LoginRequest>(online.Server(), {}, online.Match().ClientId(0));
     online.RunTicks(200);
     EXPECT_EQ(news.OtherVersionUntil, 0);
-    const auto askWithoutQuestion = [&] {
-        for (int request = 0; request < 100; ++request)
-            CreateInput<LoginRequest>(online.Server(), {}, online.Match().ClientId(0));
-        return news.OtherVersionUntil > 0;
+    online.Match().Wires.Drops = [](std::span<const uint8_t> p_datagram) {
+        constexpr size_t PLACE_OF_KEY = 13;
+        return p_datagram.size() > PLACE_OF_KEY + 1 &&
+               (p_datagram[PLACE_OF_KEY] << 8 | p_datagram[PLACE_OF_KEY + 1]) == DATA_KEY<LoginQuestion>;
     };
-    WAIT(online, askWithoutQuestion());
+    WAIT(online, news.OtherVersionUntil > 0);
     EXPECT_EQ(news.Server, EWireAge::Older);
 }
 
@@ -151,13 +164,28 @@ TEST(Login, TellsASecondDeviceThatTheAccountPlaysAndLetsItInOnceTheFirstHasGone)
     const std::string ann = online.IdOf("Ann");
     online.AddPlayer("Ann");
     WAIT(online, UserOf(online, 0) == ann);
-    Contexts& second = online.AddPlayer("Ann");
+    Contexts& second = AddPlayerOnAnotherDevice(online, "Ann");
     const auto isTold = [&] { return Engine::GameTime() < second.State<LoginNews>().PlaysElsewhereUntil; };
     WAIT(online, isTold());
     EXPECT_EQ(UserOf(online, 1), "");
     online.Match().Disconnect(0);
     WAIT(online, UserOf(online, 1) == ann);
     WAIT(online, !isTold());
+}
+
+TEST(Login, LetsADeviceThatHasChangedTheNetworkComeBackBeforeItsOldConnectionEnds) {
+    TestOnline online;
+    const std::string ann = online.IdOf("Ann");
+    Contexts& first = online.AddPlayer("Ann");
+    WAIT(online, UserOf(online, 0) == ann && first.game.Is<Players::LocalPlayer>());
+    const auto line =
+        static_cast<int32_t>(online.Match().Connection(0)->Get<Networking::NetworkClient>().NetworkPeerId);
+    online.Match().Wires.Farther[line] = 1e6;
+    online.RunTicks(60);
+    EXPECT_EQ(UserOf(online, 0), ann) << "the server has not noticed it yet";
+    Contexts& second = online.AddPlayer("Ann");
+    WAIT(online, UserOf(online, 1) == ann && second.game.Is<Players::LocalPlayer>());
+    EXPECT_EQ(second.State<LoginNews>().PlaysElsewhereUntil, 0);
 }
 
 TEST(Routing, LeadsToTheServerThatTheBackendNames) {
