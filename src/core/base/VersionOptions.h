@@ -5,12 +5,11 @@
 namespace Drovix {
 
 struct VersionOptions {
-    static inline bool IsTcpAvailable = false;
+    static inline bool IsTcpAvailable = true;  ///< a client that can't use UDP calls over TCP
     static inline bool IsPasswordAuthAvailable = false;
 
-    /// The minimum and the present version, from the world's record. No version has either of them so far.
+    /// The minimum and the present version, from the world's record. No version has its own options so far.
     static void SetVersion(std::string_view /*p_minimum*/, std::string_view /*p_current*/) {
-        IsTcpAvailable = false;
         IsPasswordAuthAvailable = false;
     }
 };

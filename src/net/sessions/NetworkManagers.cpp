@@ -19,9 +19,18 @@ void AddNetworkReleases(TypeTable& p_types) {
     });
 }
 
-/// State of a role: how its last call failed, until the next one begins.
-struct LastFailedCall {
-    std::optional<ClientConnectionError> Error;
+/// State of a role: what it has learnt from its calls.
+struct PastCalls {
+    std::optional<ClientConnectionError> Unanswered;  ///< the last one, until the next begins
+    bool UdpWorks = false, TcpWorks = false;
+
+    void Note(const NetworkManager& p_failed) {
+        const ClientConnectionError& error = *p_failed.GetClientConnectionError();
+        if (p_failed.WasConnected())
+            (error.Protocol == EProtocol::Udp ? UdpWorks : TcpWorks) = true;
+        else if (error.Reason == EDisconnectReason::Timeout)
+            Unanswered = error;
+    }
 };
 
 struct NetworkManagerCreator : DrovSystem {
@@ -88,11 +97,14 @@ private:
         p_manager.StartClient(address, p_options.Port, p_options.ClientType, ProtocolFor(address, p_options.Port));
     }
 
-    /// After a failure over UDP, a client's next call to the same server goes through the TCP bridge.
+    /// When nobody has answered over UDP, a client's next call to the same server goes through the TCP bridge. Where
+    /// only that has worked, the calls to other servers begin with it: each match is on another one.
     EProtocol ProtocolFor(const std::string& p_address, int32_t p_port) const {
-        const auto last = std::exchange(Role().State<LastFailedCall>().Error, std::nullopt);
-        const bool failedOverUdp = last && last->EndPointIs(p_address, p_port, EProtocol::Udp);
-        return failedOverUdp && IsClient() && VersionOptions::IsTcpAvailable ? EProtocol::Tcp : EProtocol::Udp;
+        auto& past = Role().State<PastCalls>();
+        const auto unanswered = std::exchange(past.Unanswered, std::nullopt);
+        const bool isUdpBlocked =
+            unanswered ? unanswered->EndPointIs(p_address, p_port, EProtocol::Udp) : past.TcpWorks && !past.UdpWorks;
+        return isUdpBlocked && IsClient() && VersionOptions::IsTcpAvailable ? EProtocol::Tcp : EProtocol::Udp;
     }
 
     bool m_hadIds = true;
@@ -107,7 +119,7 @@ struct NetworkUpdater : DrovSystem {
         if (!manager || p_endpoint.Is<Destroyed>()) return;
         if (manager->IsServer() || manager->IsConnected() || !manager->ConnectionFailed()) return manager->Update();
         const ClientConnectionError& error = *manager->GetClientConnectionError();
-        Role().State<LastFailedCall>().Error = error;
+        Role().State<PastCalls>().Note(*manager);
         const std::string text = "Client connection error (" + error.ToString() + ")";
         // A server closes the connection in this way to send a player to another server, before and after each match.
         const bool isFull = error.Reason == EDisconnectReason::ConnectionRejected;

@@ -116,6 +116,7 @@ void NetworkManager::ResetStats() {
 }
 
 void NetworkManager::NewConnection(const std::shared_ptr<IPeer>& p_peer) {
+    m_wasConnected = true;
     const auto peer = std::make_shared<Peer>(p_peer, m_statistics);
     {
         const std::unique_lock lock(m_peersLock);

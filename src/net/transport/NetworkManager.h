@@ -65,6 +65,8 @@ public:
     bool IsConnected() const { return m_provider->IsConnected(); }
     EClientType ClientType() const { return m_provider->ClientType(); }
 
+    /// Also after the connection was lost.
+    bool WasConnected() const { return m_wasConnected; }
     bool ConnectionFailed() const { return m_clientConnectionError.has_value(); }
     const std::optional<ClientConnectionError>& GetClientConnectionError() const { return m_clientConnectionError; }
 
@@ -90,6 +92,7 @@ private:
 
     std::function<double()> m_clock;
     EProtocol m_protocol = EProtocol::Udp;
+    bool m_wasConnected = false;
     std::optional<ClientConnectionError> m_clientConnectionError;
     std::vector<std::shared_ptr<Plugin>> m_plugins;
     std::optional<double> m_startTime;  ///< none while it doesn't run

@@ -1,4 +1,3 @@
-#include "core/base/VersionOptions.h"
 #include "data/ai/Pathfinding.h"
 #include "data/backend/Channels.h"
 #include "data/backend/Clients.h"
@@ -6,6 +5,7 @@
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
 #include "net/sessions/NetworkSetup.h"
+#include "net/transport/NetworkManager.h"
 #include "net/transport/UdpNetworkProvider.h"
 #include "tests/net/TestInputs.h"
 
@@ -110,17 +110,41 @@ TEST(Endpoints, TheAddressOfTheOptionsStandsForTheHubOnly) {
     }
 }
 
+/// In the order in which the client's calls ended, for this reason.
+std::string ProtocolsThatEndedBy(const char* p_reason, const TestMatch& p_match) {
+    std::string protocols;
+    for (const Engine::LogLine& line : p_match.Log.Lines())
+        for (const std::string protocol : {"Udp", "Tcp"})
+            if (line.Text.ends_with("protocol:" + protocol + ", reason:" + p_reason + ")")) protocols += protocol + " ";
+    return protocols;
+}
+
 TEST(Endpoints, AClientThatCannotUseUdpTriesTheBridgeEverySecondTimeAndARelayNever) {
-    const Replaced available(VersionOptions::IsTcpAvailable, true);
     for (const auto& [role, expected] : {std::pair(Client, "Udp Tcp Udp "), std::pair(Relay, "Udp Udp Udp ")}) {
         TestMatch match({role});
         match.RunTicks(40 * 30);
-        std::string tried;
-        for (const Engine::LogLine& line : match.Log.Lines())
-            for (const std::string protocol : {"Udp", "Tcp"})
-                if (line.Text.ends_with("protocol:" + protocol + ", reason:Timeout)")) tried += protocol + " ";
-        EXPECT_EQ(tried, expected);
+        EXPECT_EQ(ProtocolsThatEndedBy("Timeout", match), expected);
     }
+}
+
+TEST(Endpoints, AClientWithoutUdpCallsEachServerOverTheBridge) {
+    TestMatch match({Client});
+    ASSERT_TRUE(match.RunUntil([&] { return ProtocolsThatEndedBy("Timeout", match) == "Udp "; }, 400));
+    match.RunTicks(100);  // the next call has begun
+    match.Add(Server).State<NetworkSetup>().Port = 7000;
+    for (const char* ended : {"Tcp ", "Tcp Tcp "}) {
+        match.Connect();
+        match.Disconnect();
+        match.RunTicks(2);
+        EXPECT_EQ(ProtocolsThatEndedBy("DisconnectPeerCalled", match), ended);
+    }
+}
+
+TEST(Endpoints, AClientThatHasLostItsServerKeepsToUdpUntilNobodyAnswers) {
+    TestMatch match;
+    match.Connect();
+    match.Server().network.Unique<NetworkHolder>().NetworkManager->Dispose();
+    ASSERT_TRUE(match.RunUntil([&] { return ProtocolsThatEndedBy("Timeout", match) == "Udp Tcp Udp "; }, 1500));
 }
 
 TEST(Endpoints, TheInputsForOneServerNeverReachTheNext) {
