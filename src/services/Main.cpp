@@ -128,6 +128,17 @@ void AllowManyConnections() {
     setrlimit(RLIMIT_NOFILE, &files);
 }
 
+/// Tells systemd that calls are still carried out. If one never ends, this doesn't either, and systemd starts the
+/// services again.
+void GiveLifeSign(Store& p_store) {
+    try {
+        const Call call(p_store);
+    } catch (const std::runtime_error&) {
+        // Another process uses the database. A new start wouldn't change that.
+    }
+    Engine::GiveLifeSign();
+}
+
 void ServeUntilSignal(const CommandLine& p_line) {
     AllowManyConnections();
     LimitLogOfLibraries();
@@ -149,10 +160,11 @@ void ServeUntilSignal(const CommandLine& p_line) {
                      "Listening on port " + std::to_string(host.Port()) + ", data in " + p_line.Data.string());
     Engine::TellServiceManager("READY=1\nSTATUS=Listening on port " + std::to_string(host.Port()));
     CertificateWatch certificate(p_line.Host.Certificate, p_line.Host.Key);
-    const timespec minute{60, 0};
+    const timespec pause{30, 0};
     do {
+        GiveLifeSign(store);
         if (!p_line.Host.Certificate.empty()) certificate.Look(std::time(nullptr));
-    } while (sigtimedwait(&signals, nullptr, &minute) < 0);
+    } while (sigtimedwait(&signals, nullptr, &pause) < 0);
     Engine::WriteLog(Engine::ELogLevel::Information, "Stopping");
 }
 

@@ -11,6 +11,7 @@
 #include "core/device/DeviceFile.h"
 #include "core/types/Json.h"
 #include "engine/Clock.h"
+#include "engine/ServiceManager.h"
 
 namespace Drovix::Backup {
 
@@ -60,13 +61,20 @@ Engine::Routine ClaimBackup(path p_file) {
     const std::string name = BehindLinks(p_file).string() + ".lock";
     // It stays open: the system gives it back when the process ends, in whatever way.
     const int lock = open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    for (int waited = 0; lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; ++waited) {
+    for (int waited = 0; lock < 0 || flock(lock, LOCK_EX | LOCK_NB) != 0; ++waited) {
+        if (lock < 0 || errno != EWOULDBLOCK) {
+            JDebug::LogWarning("Don't start a second server with the backup " + p_file.string() +
+                               ": it would not notice this one, because " + name +
+                               " can't be locked: " + std::generic_category().message(errno));
+            co_return;
+        }
         if (waited == 0) JDebug::Log("Waiting for another server, which keeps its world in " + p_file.string());
         if (waited == PATIENCE) {
             close(lock);
             throw std::runtime_error("Another server keeps its world in " + p_file.string() +
                                      ": give this one a file of its own with --backup=FILE");
         }
+        Engine::GiveLifeSign();
         co_await Engine::Seconds(1);
     }
 }

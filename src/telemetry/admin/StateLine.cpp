@@ -1,4 +1,4 @@
-// One line that says how a server or a relay is. `systemctl status` shows it.
+// One line that says how a server or a relay is. `systemctl status` shows it. And the signs of life for systemd.
 #include "backend/calls/Connection.h"
 #include "backend/calls/Endpoints.h"
 #include "backend/users/Whitelist.h"
@@ -67,6 +67,23 @@ private:
     std::string m_last;
 };
 
+/// Runs at the end of each tick. When a tick never ends, or all of them end with an error, systemd waits for as long as
+/// `WatchdogSec` says, and starts the process again (tools/hosting/).
+struct LifeSignGiver : DrovSystem {
+    static constexpr double SECONDS_TO_NEXT = 5;
+
+    void Execute() {
+        const double now = Engine::GameTime();
+        if (now < m_next) return;
+        m_next = now + SECONDS_TO_NEXT;
+        Engine::GiveLifeSign();
+    }
+
+private:
+    double m_next = 0;
+};
+
 }
 
 SCHEDULED(Debugging::StateLine)
+SCHEDULED(Debugging::LifeSignGiver)

@@ -132,6 +132,13 @@ TEST_F(WorldBackupTest, AServerWaitsForTheLastBackupOfAnotherAndThenRefusesItsFi
     close(third);
 }
 
+TEST_F(WorldBackupTest, AServerThatCannotLockItsFileSaysSoAndStarts) {
+    std::filesystem::create_directory(File.string() + ".lock");
+    const Engine::RunningRoutine claim(ClaimBackup(File));
+    EXPECT_FALSE(claim.IsRunning());
+    EXPECT_TRUE(Match.Log.Contains(".lock can't be locked: Is a directory"));
+}
+
 TEST_F(WorldBackupTest, AValueIsSavedWithoutItsModifiers) {
     using namespace Modifiers;
     GameEntity& entity = Create(100);

@@ -26,9 +26,14 @@ public:
     const std::vector<std::string>& All() {
         char news[200];
         for (ssize_t size = 0; (size = recv(m_socket, news, sizeof news, MSG_DONTWAIT)) > 0;)
-            m_all.emplace_back(news, static_cast<size_t>(size));
+            if (const std::string text(news, static_cast<size_t>(size)); text == "WATCHDOG=1")
+                ++LifeSigns;
+            else
+                m_all.push_back(text);
         return m_all;
     }
+
+    int LifeSigns = 0;  ///< until the last call
 
 private:
     const TestFolder m_folder;
@@ -53,6 +58,23 @@ TEST(StateLine, TellsHowAServerIsAndWarnsWhileItIsNotSignedIn) {
                   match.Log.Lines(),
                   [](const auto& p_line) { return p_line.Text.find("isn't signed in") != std::string::npos; }),
               2);
+}
+
+TEST(StateLine, GivesNoSignOfLifeWhileEachTickEndsWithAnError) {
+    ServiceManager manager;
+    TestMatch match({ETarget::Server});
+    const auto signsOfAMinute = [&] {
+        manager.LifeSigns = 0;
+        for (int tick = 0; tick < 30 * 60; ++tick, manager.All()) try {
+                match.RunTicks(1);
+            } catch (const std::exception&) {
+                // The game reports it and goes on.
+            }
+        return manager.LifeSigns;
+    };
+    EXPECT_GE(signsOfAMinute(), 10);
+    match.Server().game.DestroyUnique<Times::Tick>();
+    EXPECT_EQ(signsOfAMinute(), 0);
 }
 
 TEST(StateLine, SaysThatTheServicesDoNotKnowTheServersName) {
