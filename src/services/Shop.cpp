@@ -11,6 +11,11 @@ namespace V1 = ::shop::v1;
 
 constexpr const char* NO_OFFER = "The shelf has no such offer";
 
+/// The content may have changed since the buyer saw the shelf. Then another item is in the same bucket.
+void RequireSameItem(const V1::BuyRequest& p_request, const std::string& p_item) {
+    if (!p_request.item_id().empty() && p_request.item_id() != p_item) throw Refusal(NotFound, NO_OFFER);
+}
+
 std::optional<Row> WalletOf(Call& p_call, const std::string& p_user) {
     return p_call.Db.First("SELECT money FROM users WHERE id = ?", {p_user});
 }
@@ -99,6 +104,7 @@ V1::Purchase BuyFromDaily(Call& p_call, const V1::BuyRequest& p_request) {
                                        {user, p_request.bucket_index()});
     if (!offer) throw Refusal(NotFound, NO_OFFER);
     if (offer->Number(3) < p_call.Now / DAY) throw Refusal(NotFound, "The offer has run out");
+    RequireSameItem(p_request, offer->Text(0));
     if (offer->Number(2) != 0) throw Refusal(AlreadyExists, "The offer was bought already");
     p_call.Db.Run("UPDATE offers SET bought = 1 WHERE user = ? AND bucket = ?", {user, p_request.bucket_index()});
     V1::Purchase purchase = Pay(p_call, p_request, offer->Number(1));
@@ -115,6 +121,7 @@ const T& OfferOf(const std::vector<T>& p_shelf, const V1::BuyRequest& p_request)
 
 V1::Purchase BuyBooster(Call& p_call, const V1::BuyRequest& p_request) {
     const std::string& id = OfferOf(p_call.Catalogue.Shop.Boosters, p_request);
+    RequireSameItem(p_request, id);
     V1::Purchase purchase = Pay(p_call, p_request, FindById(p_call.Catalogue.Boosters, id)->Price);
     V1::PurchasedBooster& booster = *purchase.add_items()->mutable_booster();
     booster.set_booster_id(id);
@@ -123,9 +130,13 @@ V1::Purchase BuyBooster(Call& p_call, const V1::BuyRequest& p_request) {
     return purchase;
 }
 
-/// All clothes with a price are for sale. The bucket is the item's place in the list of all items, which clients know.
+/// All clothes with a price are for sale. A client reads the list of them only once, so their names count. The bucket
+/// is the place in that list, for clients that send no name.
 V1::Purchase BuyAvatarItem(Call& p_call, const V1::BuyRequest& p_request) {
-    const AvatarItem& item = OfferOf(p_call.Catalogue.AvatarItems, p_request);
+    const std::vector<AvatarItem>& all = p_call.Catalogue.AvatarItems;
+    const AvatarItem* const named = FindById(all, p_request.item_id());
+    if (!named && !p_request.item_id().empty()) throw Refusal(NotFound, NO_OFFER);
+    const AvatarItem& item = named ? *named : OfferOf(all, p_request);
     if (item.Cost <= 0 || item.NpcOnly) throw Refusal(NotFound, NO_OFFER);
     if (!GiveAvatarItem(p_call, p_request.user_id(), item.Id))
         throw Refusal(AlreadyExists, "The user has that already");

@@ -112,6 +112,23 @@ TEST_F(Shop, APurchaseThatFailsHalfWayCostsNothing) {
     EXPECT_TRUE(Cards().empty());
 }
 
+TEST_F(Shop, SellsOnlyWhatTheBuyerHasSeenThoughTheContentWasReordered) {
+    const auto order = [&](int p_bucket, const char* p_item) {
+        Json request = Bucket(p_bucket);
+        request["item_id"] = p_item;
+        return request;
+    };
+    Pay(m_ann, 1000);
+    m_ann.Ask("shop.v1.Shop/GetDailyOffer", m_me);
+    EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyFromDaily", order(1, "Another")), NotFound);
+    EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyBooster", order(0, "Another")), NotFound);
+    EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyAvatarAsset", order(1, "Another")), NotFound);
+    EXPECT_EQ(MoneyOf(m_ann), 1000);
+    m_ann.Ask("shop.v1.Shop/BuyFromDaily", order(1, "Clover"));
+    m_ann.Ask("shop.v1.Shop/BuyAvatarAsset", order(0, "Crown"));
+    EXPECT_EQ(Owned(), Json::array({"Cap", "Crown"}));
+}
+
 TEST_F(Shop, AnOutfitIsOwnedOnlyOnceItIsPaid) {
     EXPECT_EQ(m_ann.Ask("avatar.Assets/List")["assets"][1]["cost"], "300");
     EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyAvatarAsset", Bucket(1)), FailedPrecondition);

@@ -171,8 +171,9 @@ inline constexpr Method<BankClient, UserMoney, UserMoney> RemoveMoney{CallTo("sh
 struct BuyRequest {
     std::string UserId;
     int32_t BucketIndex = 0;
+    std::string ItemId;
 };
-FIELDS(BuyRequest, UserId, BucketIndex)
+FIELDS(BuyRequest, UserId, BucketIndex, ItemId)
 
 struct PurchasedBooster {
     std::string BoosterId;

@@ -67,6 +67,7 @@ COMPONENT(OutfitDeals, .UI = {.Number = 130, .Changed = 228})
 
 }
 
+// Each order also names the item that the player has seen in that bucket, because the shelf may have changed since.
 namespace Drovix::Shop::Inputs {
 
 struct OpenShopMenu {};
@@ -79,20 +80,23 @@ COMPONENT(CloseShopMenu, .Commands = {149})
 
 struct BuyFromDailyOffers {
     int32_t BucketId = 0;
+    Text ItemId = {};
 };
-FIELDS(BuyFromDailyOffers, BucketId)
+FIELDS(BuyFromDailyOffers, BucketId, ItemId)
 COMPONENT(BuyFromDailyOffers, .Commands = {147})
 
 struct BuyFromBoosterPacks {
     int32_t BucketId = 0;
+    Text ItemId = {};
 };
-FIELDS(BuyFromBoosterPacks, BucketId)
+FIELDS(BuyFromBoosterPacks, BucketId, ItemId)
 COMPONENT(BuyFromBoosterPacks, .Commands = {146})
 
 struct BuyFromOutfitDeals {
     int32_t BucketId = 0;
+    Text ItemId = {};
 };
-FIELDS(BuyFromOutfitDeals, BucketId)
+FIELDS(BuyFromOutfitDeals, BucketId, ItemId)
 COMPONENT(BuyFromOutfitDeals, .Commands = {148})
 
 }

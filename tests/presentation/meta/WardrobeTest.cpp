@@ -54,11 +54,11 @@ TEST_F(Wardrobe, SellsAllThatHasAPriceThereAndThePlayerWearsItAtOnce) {
     EXPECT_NE(Online.Stored("SELECT GROUP_CONCAT(record) FROM avatars").find("shoes_fur"), std::string::npos);
     EXPECT_EQ(Online.Match().Errors(), "");
 
-    for (const auto& item : Ann.uI.Unique<Drovix::UI::CustoItemList>().Items) {
-        if (Owns(item.Id) || item.NpcOnly) continue;
-        CreateCommand<Shop::Inputs::BuyFromOutfitDeals>(Ann, {item.DisplayIndex});
-        WAIT(Online, Owns(item.Id));
-    }
+    const auto& all = Ann.uI.Unique<Drovix::UI::CustoItemList>().Items;
+    for (const auto& item : all)
+        if (!Owns(item.Id) && !item.NpcOnly)
+            CreateCommand<Shop::Inputs::BuyFromOutfitDeals>(Ann, {item.DisplayIndex, item.Id});
+    WAIT(Online, std::ranges::all_of(all, [&](auto& p_item) { return p_item.NpcOnly || Owns(p_item.Id); }));
 }
 
 TEST_F(Wardrobe, StaysOpenUntilTheLookIsSaved) {

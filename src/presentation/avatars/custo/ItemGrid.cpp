@@ -4,6 +4,7 @@
 
 #include "backend/users/UserDBUtil.h"
 #include "core/localization/LocalizedText.h"
+#include "core/localization/NumberText.h"
 #include "core/views/Listed.h"
 #include "data/body/Players.h"
 #include "data/meta/Bank.h"
@@ -40,7 +41,7 @@ void BuyableGridItem::Init(Backend::AvatarAPI::Asset p_record, std::shared_ptr<c
     m_picture->SetSprite(Item->Asset.IconRef);
     m_lock->SetAlpha(IsUnlocked ? 0 : 1);
     m_minLevel->SetText(std::to_string(Item->Asset.Tier.MinLevelToUnlock));
-    m_price->SetText(std::to_string(AvatarAsset.Cost));
+    m_price->SetText(Localization::NumberText(AvatarAsset.Cost));
     Owner().SetActive(false);
 }
 
@@ -148,19 +149,19 @@ class CustoPurchaseConfirmationView final : public Engine::ComponentWith<Purchas
         WhileLinked(Beside<AvatarCustoItemGrid>().OnItemBuy.Subscribe(this, &CustoPurchaseConfirmationView::Show));
         OnClickOf("Purchase/Buy", [this] {
             m_panel->Hide();
-            Send<Shop::Inputs::BuyFromOutfitDeals>({m_itemToBuy});
+            Send<Shop::Inputs::BuyFromOutfitDeals>(m_order);
         });
         OnClickOf("Purchase/Close", [this] { m_panel->Hide(); });
     }
 
     void Show(BuyableGridItem* p_tile) {
-        m_itemToBuy = p_tile->AvatarAsset.DisplayIndex;
+        m_order = {p_tile->AvatarAsset.DisplayIndex, p_tile->AvatarAsset.Id};
         const ItemAsset& item = p_tile->Item->Asset;
         const std::string name = LocalizedTextProvider::WithTerm(item.DisplayName).GetText();
         m_purchasePreview->SetSprite(item.IconRef);
         m_purchaseInfo->SetText(LocalizedTextProvider::WithTerm(Get().TextPurchaseInfo)
                                     .WithLocalVariable("ITEM_NAME", name)
-                                    .WithLocalVariable("ITEM_COST", std::to_string(p_tile->AvatarAsset.Cost))
+                                    .WithLocalVariable("ITEM_COST", Localization::NumberText(p_tile->AvatarAsset.Cost))
                                     .GetText());
         const bool canPay = Money() >= static_cast<uint64_t>(p_tile->AvatarAsset.Cost);
         m_purchaseVerdict->SetText(
@@ -184,7 +185,7 @@ class CustoPurchaseConfirmationView final : public Engine::ComponentWith<Purchas
     Part<Engine::Label> m_purchaseVerdict{*this, "Purchase/Verdict"};
     Part<Drovix::UI::DrovButtonBase> m_purchaseAccept{*this, "Purchase/Buy"};
     Part<CanvasGroup> m_panel{*this, "Purchase"};
-    int32_t m_itemToBuy = 0;  ///< its place in the list of all items
+    Shop::Inputs::BuyFromOutfitDeals m_order;
 };
 
 }

@@ -1,4 +1,6 @@
 // A client buys directly from the backend. Then it tells its server to read the user's cards and money again.
+#include <deque>
+
 #include "backend/api/Meta.h"
 #include "backend/calls/Call.h"
 #include "backend/records/ShopUtility.h"
@@ -69,7 +71,7 @@ struct CloseShopMenuHandler : CommandHandler<CloseShopMenu> {
 
 namespace {
 
-/// Only one purchase runs at a time, so a second tap buys nothing.
+/// The purchases run one after the other. A second tap on the same item buys nothing.
 template <class T, const auto& METHOD>
 class ABuyHandler : public CommandHandler<T> {
 protected:
@@ -82,7 +84,14 @@ protected:
 private:
     void Handle(const T& p_order, const Command&) final {
         const auto* user = DB::UserDBUtil::Local(this->DB());
-        if (user && !m_routine.IsRunning()) m_routine.Start(Buy({user->Id, p_order.BucketId}));
+        if (!m_routine.IsRunning()) m_orders.clear();  // an error has ended it
+        if (!user || std::ranges::count(m_orders, p_order.BucketId, &Api::BuyRequest::BucketIndex)) return;
+        m_orders.push_back({user->Id, p_order.BucketId, p_order.ItemId.value_or("")});
+        if (!m_routine.IsRunning()) m_routine.Start(BuyAll());
+    }
+
+    Engine::Routine BuyAll() {
+        for (; !m_orders.empty(); m_orders.pop_front()) co_await Buy(m_orders.front());
     }
 
     Engine::Routine Buy(Api::BuyRequest p_request) {
@@ -117,6 +126,7 @@ private:
 
     const char* const m_failure;
     const ShopUtility::Shelves m_shelf;
+    std::deque<Api::BuyRequest> m_orders;  // the first one is under way
     Engine::RunningRoutine m_routine;
 };
 

@@ -68,11 +68,15 @@ public:
     }
     void FocusCard(const Card& p_offer, CardsEntity* p_card) {
         CardsUtility::Link(m_card->Controls(), Role(), p_card);
-        Focus(true, p_offer.Price, [this, p_offer] { Send<Inputs::BuyFromDailyOffers>({p_offer.BucketIndex}); });
+        Focus(true, p_offer.Price, [this, p_offer] {
+            Send<Inputs::BuyFromDailyOffers>({p_offer.BucketIndex, p_offer.CardTemplateId});
+        });
     }
     void FocusBooster(const BoosterPack& p_offer) {
         m_booster->Setup(p_offer.BoosterTemplateId.value_or(""));
-        Focus(false, p_offer.Price, [this, p_offer] { Send<Inputs::BuyFromBoosterPacks>({p_offer.BucketIndex}); });
+        Focus(false, p_offer.Price, [this, p_offer] {
+            Send<Inputs::BuyFromBoosterPacks>({p_offer.BucketIndex, p_offer.BoosterTemplateId});
+        });
     }
 
 private:
