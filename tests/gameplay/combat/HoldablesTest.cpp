@@ -49,6 +49,18 @@ TEST(Holdables, AReloadThatATimeWithTheMapInterruptsBeginsAgain) {
     EXPECT_FALSE(fight.WeaponOf(0).Has<WeaponReloading>());
 }
 
+TEST(Holdables, AReloadEndsAlsoWhenTheClockLeapsOverItsEnd) {
+    CleanFight fight({"occult"});
+    fight.WeaponOf(0).Replace<WeaponMagazine>({1});
+    fight.Command<Input::Reload>(0);
+    fight.Match.RunTicks(2);
+    ASSERT_TRUE(fight.WeaponOf(0).Has<WeaponReloading>());
+    GameContext& game = fight.Match.Server().game;
+    game.ReplaceUnique<Times::Tick>({game.Unique<Times::Tick>().Current + 1000});
+    fight.Match.RunTicks(2);
+    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 24);
+}
+
 TEST(Holdables, ABallIsCarriedThrownAheadAndLeftByWhoGoes) {
     CleanFight fight;
     GameEntity& ball = AddBall(fight);

@@ -2,6 +2,7 @@
 #include "core/device/DeviceFile.h"
 #include "core/device/Gallery.h"
 #include "core/views/ObjectView.h"
+#include "data/meta/Leveling.h"
 #include "data/ui/Elements.h"
 #include "data/world/Spawning.h"
 #include "engine/ComponentTypes.h"
@@ -84,6 +85,19 @@ TEST_F(ArmedPlayer, AsksForARespawnUntilItComes) {
     team.Set<Episodes::InExploration>(true);
     team.Replace<SpawnPointRef>({IdOf(point)});
     Await("the respawn", [&] { return !player.Has<KnockedOut>(); });
+}
+
+TEST_F(ArmedPlayer, ReadsNoGainOfExperienceOfTheLastMatch) {
+    using namespace Leveling;
+    const auto gains = Client.commands.GetGroup(AllOf<PlayerExperiencePointsAdded>());
+    for (const auto reason : {EExperienceReason::Loot, EExperienceReason::Robot, EExperienceReason::Turret})
+        CreateInput<PlayerExperiencePointsAdded>(Match.Server(), {10, reason}, Match.ClientId());
+    RunTicks(15);
+    EXPECT_GE(gains.size(), 1u) << "each is shown for a second";
+    Match.Server().game.DestroyUnique<Episodes::EpisodeUserList>();
+    Await("the end of the match", [&] { return !OnClient(0).Has<PlayerExperience>(); });
+    RunTicks(5);
+    EXPECT_EQ(gains.size(), 0u);
 }
 
 TEST_F(ArmedPlayer, KeepsTheSettingsOfAWeaponThatWasLost) {

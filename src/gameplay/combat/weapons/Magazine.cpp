@@ -73,14 +73,23 @@ struct WeaponAmmoStorageInitializer : DrovSystem {
     }
 };
 
+/// The player has looked at the map in the middle of the reload, and only now holds the weapon again.
+struct InterruptedReloadRestarter : DrovSystem {
+    static constexpr auto Whom = AllOf<WeaponReloading, HoldableOwner, Authority>();
+    static constexpr ETrigger When = ETrigger::Added;
+
+    void Update(GameEntity& p_weapon) {
+        if (TimeHelpers::Now(Role()) > p_weapon.Get<WeaponReloading>().EndTick && HasSpareMagazine(p_weapon))
+            StartReload(Role(), p_weapon);
+    }
+};
+
 struct MagazineReloadApplier : DrovSystem {
     static constexpr auto Whom =
         AllOf<WeaponReloading, WeaponMagazine, WeaponMagazineCapacity, HoldableOwner, Authority>();
 
     void Update(GameEntity& p_weapon) {
         if (!IsReloadOver(Role(), p_weapon) || !HasSpareMagazine(p_weapon)) return;
-        // The player has looked at the map in the middle of the reload.
-        if (TimeHelpers::Now(Role()) > p_weapon.Get<WeaponReloading>().EndTick) return StartReload(Role(), p_weapon);
         p_weapon.Replace<WeaponMagazine>({p_weapon.Get<WeaponMagazineCapacity>().Value});
         if (const auto* store = p_weapon.TryGet<WeaponAmmoStorage>())
             p_weapon.Replace<WeaponAmmoStorage>({OneLess(store->Current)});
@@ -118,6 +127,7 @@ SCHEDULED(Combat::Weapon::Input::ReloadHandler)
 SCHEDULED(Combat::Weapon::Input::RefillAmmosHandler)
 SCHEDULED(Combat::Weapon::MagazineInitializer)
 SCHEDULED(Combat::Weapon::WeaponAmmoStorageInitializer)
+SCHEDULED(Combat::Weapon::InterruptedReloadRestarter)
 SCHEDULED(Combat::Weapon::MagazineReloadApplier)
 SCHEDULED(Combat::Weapon::MagazineReloadCleanup)
 SCHEDULED(Combat::Weapon::MagazineConsumer)

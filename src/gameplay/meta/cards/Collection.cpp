@@ -61,10 +61,15 @@ private:
         const DB::UserTurn turn(this->Role(), std::vector(1, p_user));
         if (turn.IsFlooded()) co_return;
         co_await turn.Comes();
+        // An exchange also works in a deck that is too large already, because it doesn't make the deck larger.
+        const size_t mostCards =
+            std::max(static_cast<size_t>(this->Config().template Unique<CardsConfigComponent>().DeckSize),
+                     CardsInDeckOf(p_user));
         const std::array steps = {std::tuple(p_toRemove, &Api::Decks::RemoveCard, "Failed to remove card to deck"),
                                   std::tuple(p_toAdd, &Api::Decks::AddCard, "Failed to add card to deck")};
         for (const auto& [card, method, failure] : steps) {
-            if (!card || (method == &Api::Decks::AddCard && IsFull(p_user))) continue;
+            // A client counts the cards that it knows of, and can send two edits before it hears of the first.
+            if (!card || (method == &Api::Decks::AddCard && CardsInDeckOf(p_user) >= mostCards)) continue;
             const auto deck = DB::Call(this->DBIO(), *method, {p_user, *card}, failure);
             co_await deck;
             if (deck.HasFailed()) co_return;
@@ -72,11 +77,9 @@ private:
         }
     }
 
-    /// A client counts the cards that it knows of, and can send two edits before it hears of the first.
-    bool IsFull(const std::string& p_user) const {
+    size_t CardsInDeckOf(const std::string& p_user) const {
         const GameEntity* companion = CompanionOf(this->Game(), p_user);
-        const auto size = this->Config().template Unique<CardsConfigComponent>().DeckSize;
-        return companion && std::ssize(companion->Get<CardsDeck>().Cards) >= size;
+        return companion ? companion->Get<CardsDeck>().Cards.size() : 0;
     }
 
     Engine::Routines m_routines;

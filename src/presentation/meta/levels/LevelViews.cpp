@@ -1,6 +1,7 @@
 // Shows on the HUD the local player's level, its progress to the next one, each gain of experience, and the button for
 // a new card.
 #include "core/localization/LocalizedText.h"
+#include "core/localization/NumberText.h"
 #include "data/meta/CardsUI.h"
 #include "data/meta/Leveling.h"
 #include "engine/Loop.h"
@@ -120,13 +121,22 @@ class PlayerExperienceView final : public ScreenView<GameView<ExperienceSettings
 };
 
 /// Gains of one reason add up while they are shown. Another reason waits until the last one could be read.
-class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntity>> {
+class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntity, PlayerExperience>> {
     void Initialize() override {
         m_handling = Role().State<Networking::InputCommandInjector>().RegisterHandler(
             NUMBER<In::Commands, PlayerExperiencePointsAdded>);
         m_gains = Role().commands.GetGroup(AllOf<PlayerExperiencePointsAdded>().NoneOf<Destroyed>());
     }
-    void OnUnlinked() override { m_gain->SetAlpha(0); }
+    void OnUnlinked() override { Forget(); }
+    void OnChanged(GameEntity&, const PlayerExperience&) override {}
+    void OnRemoved(GameEntity&, Removed<PlayerExperience>) override { Forget(); }
+    /// The match is over. Gains that nobody has read would be shown in the next one.
+    void Forget() {
+        m_gains.CopyTo(m_waiting);
+        for (CommandsEntity* command : m_waiting) command->Set<Destroyed>(true);
+        m_tween.Kill();
+        m_gain->SetAlpha(0);
+    }
 
     void OnUpdate() override {
         if (!IsLinked()) return;
@@ -150,7 +160,7 @@ class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntit
             std::ranges::find(config.PointsAddedReasons, p_gain.Reason, &ExperienceReasonConfig::Reason);
         m_gainReason->SetText(
             reason == config.PointsAddedReasons.end() ? "" : Localization::LocalizedText(reason->LocalizedText).Text());
-        m_gainPoints->SetText("+" + std::to_string(p_gain.Points));
+        m_gainPoints->SetText("+" + Localization::NumberText(p_gain.Points));
         m_tween.Kill();
         m_tween = Tween::Sequence()
                       .Append(TweenAlpha(*m_gain, 1, FADE).From(0.0f))

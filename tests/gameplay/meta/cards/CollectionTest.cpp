@@ -84,6 +84,27 @@ TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
     WAIT(Online, DeckOn(ann).size() == Full);
 }
 
+TEST_F(Collections, ACardIsAlsoReplacedInADeckThatIsTooLarge) {
+    Contexts& ann = Online.AddPlayer("Ann");
+    WAIT(Online, DeckOn(ann).size() == Full);
+    const std::string user = Online.IdOf("Ann");
+    {
+        Services::Call call(Online.Services.Store());
+        for (int card = 0; card < 2; ++card) Services::GiveCard(call, user, *DeckOn(ann)[0].TemplateId);
+        call.Db.Run("UPDATE cards SET in_deck = 1 WHERE id = (SELECT id FROM cards WHERE in_deck = 0 LIMIT 1)");
+        call.Commit();
+    }
+    CompanionOn(Online.Server())->Set<Destroyed>(true);
+    WAIT(Online, CompanionOn(ann) && DeckOn(ann).size() == Full + 1);
+    const std::vector<CardInstance> deck = DeckOn(ann);
+    const auto owned = CompanionOn(ann)->Get<CardsCollection>().Cards;
+    const auto spare = std::ranges::find_if(owned, [&](auto& p_card) { return !std::ranges::count(deck, p_card); });
+    ASSERT_NE(spare, owned.end());
+    CreateInput<Inputs::ReplaceCardInDeck>(ann, {spare->InstanceId, deck[0].InstanceId});
+    WAIT(Online, std::ranges::count(DeckOn(ann), *spare) == 1);
+    EXPECT_EQ(DeckOn(ann).size(), Full + 1);
+}
+
 TEST_F(Collections, TwoQuickAdditionsDontMakeTheDeckTooLarge) {
     Contexts& ann = Online.AddPlayer("Ann");
     WAIT(Online, DeckOn(ann).size() == Full);
