@@ -9,6 +9,7 @@
 #include "core/device/KeyStore.h"
 #include "core/device/Permissions.h"
 #include "core/views/Listed.h"
+#include "data/audio/Sounds.h"
 #include "data/audio/Voice.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/cinematics/Graphics.h"
@@ -198,25 +199,18 @@ struct UIMuteUnmuteMicEventCreator : OnCommand<VoiceLocalMute, false, true> {
     }
 };
 
-/// No handler of a client takes this input, so it is made a command here.
-struct UIMuteUnmuteWalkieTalkieEventCreator
-    : Creator<CommandHandler<Audio::Voice::WalkieTalkie::SetWalkieTalkieMuted,
-                             HandlerOptions{.DestroyBehaviour = EDestroyBehaviour::Cleanup}>> {
-    void Handle(const Audio::Voice::WalkieTalkie::SetWalkieTalkieMuted& p_set, const Command&) override {
-        if (!TimeInSession() || IsReplay()) return;
-        p_set.Mute ? Report<UIMutedWalkieTalkieEvent>(Role(), {*TimeInSession()})
-                   : Report<UIUnmutedWalkieTalkieEvent>(Role(), {*TimeInSession()});
+/// What the player had chosen before the start is not reported. The server hears of the choice again and again, because
+/// each server makes a new player.
+struct UIMuteUnmuteWalkieTalkieEventCreator : OnAdded<Audio::AudioSettingsComponent> {
+    void Update(GameEntity& p_settings) {
+        const bool isMuted = !p_settings.Get<Audio::AudioSettingsComponent>().WalkieTalkieActivated;
+        if (std::exchange(m_wasMuted, isMuted).value_or(isMuted) == isMuted || !TimeInSession()) return;
+        isMuted ? Report<UIMutedWalkieTalkieEvent>(Role(), {*TimeInSession()})
+                : Report<UIUnmutedWalkieTalkieEvent>(Role(), {*TimeInSession()});
     }
 
 private:
-    bool IsReplay() {
-        const uint32_t tick = Game().Unique<Times::Tick>().Current;
-        if (tick <= m_toldAt) return true;
-        m_toldAt = tick;
-        return false;
-    }
-
-    uint32_t m_toldAt = 0;
+    std::optional<bool> m_wasMuted;
 };
 
 /// The first quality is not reported, nor the better avatars during a cinematic.

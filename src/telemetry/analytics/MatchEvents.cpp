@@ -200,9 +200,13 @@ struct AdventureMidsessionTakeLevelEventCreator : OnCommand<Cards::Inputs::Selec
     }
 };
 
-struct AdventureRespawnEventCreator : OnCommand<Spawning::Inputs::Respawn> {
+/// Runs after the request was carried out, because a client asks until that has happened. The player then has health
+/// again, and gets up in the next tick.
+struct AdventureRespawnEventCreator : OnCommand<Spawning::Inputs::Respawn, true, true> {
     void Handle(const Spawning::Inputs::Respawn&, const Command& p_command) override {
-        if (p_command.Target().Has<Spawning::RespawnTime>()) Tell<AdventureRespawnEvent>(&p_command.Target());
+        const GameEntity& player = p_command.Target();
+        if (player.Has<KnockedOut>() && player.Has<CurrentHealth>() && player.Get<CurrentHealth>().Value > 0)
+            Tell<AdventureRespawnEvent>(&player);
     }
 };
 

@@ -6,6 +6,7 @@
 #include "core/device/KeyStore.h"
 #include "core/life/TimeHelpers.h"
 #include "data/ai/Arena.h"
+#include "data/audio/Sounds.h"
 #include "data/audio/Voice.h"
 #include "data/backend/Rewards.h"
 #include "data/body/TransformCommands.h"
@@ -17,6 +18,7 @@
 #include "data/realm/PointOfInterest.h"
 #include "data/telemetry/Analytics.h"
 #include "data/telemetry/SessionEvents.h"
+#include "data/world/Spawning.h"
 #include "data/world/Worlds.h"
 #include "engine/Provided.h"
 #include "telemetry/analytics/AnalyticsUtil.h"
@@ -164,6 +166,11 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
     const uint32_t annsPlayer = IdOf(*player(annId)), bosPlayer = IdOf(*player(boId));
     const auto hit = [&](GameEntity& p_target) { p_target.Replace<LastDamageReceived>({annsPlayer}); };
 
+    const auto hearRadio = [&](bool p_isOn) {
+        ann.game.UniqueEntity<Audio::AudioSettingsComponent>()->Change<Audio::AudioSettingsComponent>(
+            [&](auto& p_settings) { p_settings.WalkieTalkieActivated = p_isOn; });
+    };
+
     struct Step {
         std::function<void()> Do;
         std::vector<std::pair<const char*, Json>> Told;
@@ -193,10 +200,8 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
          },
          {{"UI - Walkie Talkie Out", {{"MessageDuration", 1.5}}},
           {"UI - Walkie Talkie In", {{"PlayerID", annId}, {"PlayerName", "Ann"}, {"MessageDuration", 1.5}}}}},
-        {[&] { CreateInput<Audio::Voice::WalkieTalkie::SetWalkieTalkieMuted>(ann, {true}); },
-         {{"UI - Muted Walkie Talkie", Json::object()}}},
-        {[&] { CreateInput<Audio::Voice::WalkieTalkie::SetWalkieTalkieMuted>(ann, {false}); },
-         {{"UI - Unmuted Walkie Talkie", Json::object()}}},
+        {[&] { hearRadio(false); }, {{"UI - Muted Walkie Talkie", Json::object()}}},
+        {[&] { hearRadio(true); }, {{"UI - Unmuted Walkie Talkie", Json::object()}}},
         {[&] {
              const uint32_t now = server.game.Unique<Times::Tick>().Current;
              player(boId)->Replace<Times::CreationTick>({now - Times::Duration::FromMinutes(31).Ticks});
@@ -226,6 +231,17 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
              }
          },
          {{"Combat - Destroy Turrets", {{"Position", "Mid"}}}}},
+        {[&] {
+             player(boId)->Replace<Combat::Damages::CurrentHealth>({0});
+             EXPECT_TRUE(online.Wait([&] { return player(boId)->Has<Spawning::RespawnTime>(); }));
+             // The client asks again until it has happened. The first request comes too early.
+             for (const uint32_t tick : {UINT32_MAX, 0u, 0u, 0u}) {
+                 if (player(boId)->Has<Spawning::RespawnTime>()) player(boId)->Replace<Spawning::RespawnTime>({tick});
+                 CreateCommand<Spawning::Inputs::Respawn>(server, {}, bosPlayer);
+                 online.RunTicks(1);
+             }
+         },
+         {{"Adventure - Respawn", Json::object()}}},
         {[&] { CreateCommand<Spawning::Inputs::TeleportToSpawn>(server, {}, annsPlayer); },
          {{"Adventure - Teleport To Base", Json::object()}}},
         {[&] { ann.game.ReplaceUnique<Times::LocalTick>({8998}); }, {{"Debug - Memory", {{"Context", "Exploration"}}}}},
@@ -263,6 +279,8 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
     WAIT(online, HasArrived(*player(boId)) && LocalPlayerOf(ann.game)->Is<InExploration>());
     for (const Step& step : IN_THE_MATCH) ASSERT_NO_FATAL_FAILURE(take(step));
     EXPECT_EQ(listener.Events("Progression - Get Money").size(), 1u) << "not again for the request to the backend";
+    EXPECT_EQ(listener.Events("Adventure - Respawn").size(), 1u);
+    EXPECT_EQ(listener.Events("UI - Muted Walkie Talkie").size(), 1u);
     EXPECT_EQ(listener.Events("Social - New Teammate")[0]["userId"], annId);
     EXPECT_EQ(listener.Events("Time - 30 Minutes")[0]["userId"], boId);
     EXPECT_TRUE(listener.Events("UI - Unmuted Walkie Talkie")[0]["properties"]["TimeInSession"].is_number_float());
