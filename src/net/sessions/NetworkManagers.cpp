@@ -21,15 +21,25 @@ void AddNetworkReleases(TypeTable& p_types) {
 
 /// State of a role: what it has learnt from its calls.
 struct PastCalls {
-    std::optional<ClientConnectionError> Unanswered;  ///< the last one, until the next begins
-    bool UdpWorks = false, TcpWorks = false;
+    std::optional<EProtocol> Worked;  ///< the way of the last connection
+    int UnansweredOverUdp = 0;        ///< in a row
 
-    void Note(const NetworkManager& p_failed) {
-        const ClientConnectionError& error = *p_failed.GetClientConnectionError();
-        if (p_failed.WasConnected())
-            (error.Protocol == EProtocol::Udp ? UdpWorks : TcpWorks) = true;
-        else if (error.Reason == EDisconnectReason::Timeout)
-            Unanswered = error;
+    void Note(const NetworkManager& p_ended) {
+        const ClientConnectionError& error = *p_ended.GetClientConnectionError();
+        const bool isOverUdp = error.Protocol == EProtocol::Udp;
+        const bool isUnanswered = !p_ended.WasConnected() && error.Reason == EDisconnectReason::Timeout;
+        UnansweredOverUdp = isOverUdp && isUnanswered ? UnansweredOverUdp + 1 : 0;
+        if (p_ended.WasConnected())
+            Worked = error.Protocol;
+        else if (!isOverUdp)
+            Worked.reset();
+    }
+
+    /// When nobody answers over UDP, the next call goes through the TCP bridge, whichever server it is for: the
+    /// services name another one each time. Where UDP has worked, one server alone may be away.
+    EProtocol Next() const {
+        const int patience = Worked == EProtocol::Udp;
+        return Worked == EProtocol::Tcp || UnansweredOverUdp > patience ? EProtocol::Tcp : EProtocol::Udp;
     }
 };
 
@@ -93,18 +103,9 @@ private:
             p_manager.AddPlugin(std::make_shared<InputReceiver>(Role()));
         }
         if (Setup().MakeSnapshotReceiver) p_manager.AddPlugin(Setup().MakeSnapshotReceiver(Role()));
-        const std::string address = p_options.Address.value_or("");
-        p_manager.StartClient(address, p_options.Port, p_options.ClientType, ProtocolFor(address, p_options.Port));
-    }
-
-    /// When nobody has answered over UDP, a client's next call to the same server goes through the TCP bridge. Where
-    /// only that has worked, the calls to other servers begin with it: each match is on another one.
-    EProtocol ProtocolFor(const std::string& p_address, int32_t p_port) const {
-        auto& past = Role().State<PastCalls>();
-        const auto unanswered = std::exchange(past.Unanswered, std::nullopt);
-        const bool isUdpBlocked =
-            unanswered ? unanswered->EndPointIs(p_address, p_port, EProtocol::Udp) : past.TcpWorks && !past.UdpWorks;
-        return isUdpBlocked && IsClient() && VersionOptions::IsTcpAvailable ? EProtocol::Tcp : EProtocol::Udp;
+        const bool hasBridge = IsClient() && VersionOptions::IsTcpAvailable;
+        p_manager.StartClient(p_options.Address.value_or(""), p_options.Port, p_options.ClientType,
+                              hasBridge ? Role().State<PastCalls>().Next() : EProtocol::Udp);
     }
 
     bool m_hadIds = true;

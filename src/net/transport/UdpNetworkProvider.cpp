@@ -57,8 +57,13 @@ void UdpNetworkProvider::StartServer(int32_t p_port, EClientType p_clientType, E
     const auto players = std::make_shared<KnownPlayers>();
     std::unique_ptr<UdpNetWrapper> bridge;
     if (p_protocol == EProtocol::Any) {
-        bridge = Open<UdpNetWrapper>(port, port, m_maxPerAddress, players);
-        JDebug::Log("Start tcp bridge (tcp:" + std::to_string(port) + " <> udp:" + std::to_string(port) + ")");
+        try {
+            bridge = std::make_unique<UdpNetWrapper>(port, port, m_maxPerAddress, players);
+            JDebug::Log("Start tcp bridge (tcp:" + std::to_string(port) + " <> udp:" + std::to_string(port) + ")");
+        } catch (const std::system_error& error) {
+            // Most players don't need the bridge.
+            JDebug::LogError("Players can't come in over TCP: " + std::string(error.what()));
+        }
     }
     m_host = Open<UdpHost>(port, MakeAdmission(), m_maxPerAddress, players, MakeReceiver());
     m_udpNetWrapper = std::move(bridge);

@@ -122,7 +122,12 @@ std::string ProtocolsThatEndedBy(const char* p_reason, const TestMatch& p_match)
 TEST(Endpoints, AClientThatCannotUseUdpTriesTheBridgeEverySecondTimeAndARelayNever) {
     for (const auto& [role, expected] : {std::pair(Client, "Udp Tcp Udp "), std::pair(Relay, "Udp Udp Udp ")}) {
         TestMatch match({role});
-        match.RunTicks(40 * 30);
+        Contexts& caller = role == Client ? match.Client() : match.Relay();
+        // The services name another server for each call.
+        for (int tick = 0; tick < 40 * 30; ++tick) {
+            caller.State<NetworkSetup>().Port = 7000 + tick % 3;
+            match.RunTicks();
+        }
         EXPECT_EQ(ProtocolsThatEndedBy("Timeout", match), expected);
     }
 }
@@ -140,11 +145,11 @@ TEST(Endpoints, AClientWithoutUdpCallsEachServerOverTheBridge) {
     }
 }
 
-TEST(Endpoints, AClientThatHasLostItsServerKeepsToUdpUntilNobodyAnswers) {
+TEST(Endpoints, AClientWhoseServerIsAwayKeepsToUdpForAnotherCall) {
     TestMatch match;
     match.Connect();
     match.Server().network.Unique<NetworkHolder>().NetworkManager->Dispose();
-    ASSERT_TRUE(match.RunUntil([&] { return ProtocolsThatEndedBy("Timeout", match) == "Udp Tcp Udp "; }, 1500));
+    ASSERT_TRUE(match.RunUntil([&] { return ProtocolsThatEndedBy("Timeout", match) == "Udp Udp Tcp Udp "; }, 2000));
 }
 
 TEST(Endpoints, TheInputsForOneServerNeverReachTheNext) {

@@ -105,7 +105,11 @@ private:
                                                                        : "Shop.Failed";
             NotificationsUtil::CreateNotification(this->UI(), Localization::TermTable::Translate({news}),
                                                   Drovix::UI::Notifications::ENotificationType::Centered);
-            if (isUnpaid) co_return ShowSameShelves();
+            if (isUnpaid) {
+                // The player has read that nothing was bought.
+                m_orders.resize(1);
+                co_return ShowSameShelves();
+            }
             // Perhaps only the reply was lost, or the wallet or the shelf was out of date.
             ReadHoldingsAgain();
             ShopUtility::ReadOwnedItems(this->Role());
