@@ -22,9 +22,7 @@ struct PlayerNameSetter : DrovSystem {
     void Update(GameEntity& p_player) {
         const auto* user = DB::UserDBUtil::Find(DB(), View(p_player.Get<UserRef>().UserID));
         if (!user) return;
-        const std::string& name = user->DisplayName;
-        if (!p_player.Has<PlayerName>() || p_player.Get<PlayerName>().Value != name)
-            p_player.Replace<PlayerName>({name});
+        p_player.ReplaceIfDifferent<PlayerName>({user->DisplayName});
     }
 };
 
