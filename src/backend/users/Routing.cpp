@@ -14,7 +14,9 @@ static Engine::Routine AnswerWith(AsyncOperation<Api::RoutingResponse> p_route,
                                   std::weak_ptr<Networking::NetworkSetup> p_asker, Answer p_answer) {
     co_await p_route;
     if (p_asker.expired()) co_return;
-    if (p_route.HasFailed()) co_return p_answer({.Failure = p_route.ErrorMessage()});
+    const EStatus status = StatusOf(p_route);
+    const bool isRefused = status == EStatus::PermissionDenied || status == EStatus::Unauthenticated;
+    if (p_route.HasFailed()) co_return p_answer({.Failure = p_route.ErrorMessage(), .IsRefused = isRefused});
     const auto& [address, port, isElsewhere] = p_route.Result();
     if (port > UINT16_MAX) co_return p_answer({.Failure = "there is no port " + std::to_string(port)});
     p_answer({.Server = {address, static_cast<uint16_t>(port)}, .IsElsewhere = isElsewhere});

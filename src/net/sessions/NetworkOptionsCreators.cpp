@@ -48,9 +48,10 @@ protected:
     void Complain(std::string_view p_text) {
         if (std::exchange(m_complaint, p_text) != p_text) JDebug::LogError(p_text);
     }
+    void ForgetComplaint() { m_complaint.clear(); }
 
 private:
-    std::string_view m_complaint;
+    std::string m_complaint;
 };
 
 struct ServerNetworkOptionsCreator : AOptionsCreator {
@@ -73,7 +74,7 @@ struct RelayNetworkOptionsCreator : AOptionsCreator {
 };
 
 struct ClientNetworkOptionsCreator : AOptionsCreator {
-    static constexpr double COOLDOWN_SECONDS = 3;
+    static constexpr double COOLDOWN_SECONDS = 3, LONGEST_COOLDOWN_SECONDS = 30;
     static constexpr int MAX_RETRIES = 2;
     /// This address takes turns between the two servers of a world on this machine.
     static constexpr const char* LOCAL_ROUTING = "multi";
@@ -81,7 +82,7 @@ struct ClientNetworkOptionsCreator : AOptionsCreator {
 
     void Execute() {
         if (const auto* error = Network().TryUnique<LastConnectionError>()) {
-            if (Setup().Now() - error->Time < COOLDOWN_SECONDS) return;
+            if (Setup().Now() - error->Time < m_cooldown) return;
             Network().DestroyUnique<LastConnectionError>();
         }
         if (HasEndpoint(false) || !Config().HasUnique<NetworkConfigComponent>()) return;
@@ -124,12 +125,17 @@ private:
         if (!p_hub.empty() && !answer.IsElsewhere) return ServerInfos{p_hub, Setup().Port.value_or(0)};
         if (!answer.Failure && answer.Server.Port != 0) {
             m_failures = 0;
+            m_cooldown = COOLDOWN_SECONDS;
+            ForgetComplaint();
             return answer.Server;
         }
-        JDebug::LogError("Routing failed: " + answer.Failure.value_or("No port specified"));
-        if (++m_failures % MAX_RETRIES == 0)
-            Network().ReplaceUnique<LastConnectionError>(
-                {EConnectionErrorType::Routing, static_cast<float>(Setup().Now())});
+        Complain("Routing failed: " + answer.Failure.value_or("No port specified"));
+        if (++m_failures % MAX_RETRIES != 0) return std::nullopt;
+        // The first pause is short, because a client whose token has run out gets a new one at once.
+        const bool isRefusedAgain = answer.IsRefused && m_failures > MAX_RETRIES;
+        m_cooldown = isRefusedAgain ? std::min(2 * m_cooldown, LONGEST_COOLDOWN_SECONDS) : COOLDOWN_SECONDS;
+        Network().ReplaceUnique<LastConnectionError>(
+            {EConnectionErrorType::Routing, static_cast<float>(Setup().Now())});
         return std::nullopt;
     }
 
@@ -143,6 +149,7 @@ private:
 
     int32_t m_localPort = 0;
     int m_failures = 0;
+    double m_cooldown = COOLDOWN_SECONDS;
     std::shared_ptr<std::optional<RoutingAnswer>> m_answer;  // shared with the call, which may outlive this system
 };
 

@@ -22,6 +22,7 @@ class Plugin;
 struct RoutingAnswer {
     ServerInfos Server;
     std::optional<std::string> Failure;
+    bool IsRefused = false;    ///< the user is banned or must sign in again, so asking again soon helps little
     bool IsElsewhere = false;  ///< not the hub, where everybody begins
 };
 

@@ -196,6 +196,18 @@ TEST(Routing, LeadsToTheServerThatTheBackendNames) {
     WAIT(online, answer.has_value());
     EXPECT_EQ(answer->Failure, std::nullopt);
     EXPECT_EQ(answer->Server.Port, 50000);
+
+    const std::string ann = online.IdOf("Ann");
+    {
+        Services::Call call(online.Services.Store());
+        call.Db.Run("INSERT INTO bans VALUES (?, 'Spam', '', 0)", {ann});
+        call.Commit();
+    }
+    answer.reset();
+    client.State<Networking::NetworkSetup>().GetServer(client, "1", [&](auto p_answer) { answer = p_answer; });
+    WAIT(online, answer.has_value());
+    EXPECT_TRUE(answer->IsRefused);
+    EXPECT_THAT(answer->Failure.value_or(""), testing::HasSubstr("The account is banned"));
 }
 
 TEST(UserRecords, ComeInOneBatchAlsoAfterFailuresAndStayWhileReferredTo) {

@@ -87,6 +87,27 @@ TEST(Endpoints, RoutingIsAskedTwiceWithoutBlockingAndAgainAfterThreeSeconds) {
     EXPECT_EQ(CallOf(client), "far:9");
 }
 
+TEST(Endpoints, ABannedClientSaysOnceWhyItHasNoServerAndAsksLessAndLessOften) {
+    TestMatch match({Client});
+    Contexts& client = match.Client();
+    RoutingAnswer answer{.Failure = "banned", .IsRefused = true};
+    int calls = 0;
+    client.State<NetworkSetup>().RolesOfProcess = Client;
+    client.State<NetworkSetup>().GetServer = [&](Contexts&, const std::string&, auto p_answer) {
+        ++calls;
+        p_answer(answer);
+    };
+    client.dBIO.ReplaceUnique<DB::Clients::RoutingClient>({});
+    client.dB.ReplaceUnique<Worlds::WorldInfos>({"world", "1"});
+    match.RunTicks(120 * 30);
+    EXPECT_EQ(calls, 2 * 7) << "after 0, 3, 9, 21, 45, 75 and 105 seconds";
+    EXPECT_EQ(std::ranges::count(match.Errors(), '\n'), 1) << match.Errors();
+
+    answer = {.Server = {"far", 9}};
+    for (int tick = 0; tick < 31 * 30 && CallOf(client).empty(); ++tick) match.RunTicks(1);
+    EXPECT_EQ(CallOf(client), "far:9");
+}
+
 TEST(Endpoints, TheAddressOfTheOptionsStandsForTheHubOnly) {
     const struct {
         ETarget Roles;
