@@ -71,8 +71,8 @@ void AddWorldTypes(TypeTable& p_types) {
     {
         using namespace Worlds;
         p_types.Add<WorldInfos, WorldLeader, WorldId, WorldClock, Category, DestroyedEntityData, DestroyedLocally,
-                    ModifiedLocally, WorldComponentsModified, SerializedWorldEntity, ModifiedBySharedState,
-                    SharedStateSyncRequired, LastSharedStateSync, ExcludeFromWorld>();
+                    ModifiedLocally, WorldComponentsModified, ChangedSinceArrival, SerializedWorldEntity,
+                    ModifiedBySharedState, SharedStateSyncRequired, LastSharedStateSync, ExcludeFromWorld>();
     }
     p_types.Add<Episodes::Matchmaking::MatchmakingConfigComponent, Episodes::Spawning::Inputs::Respawn,
                 Episodes::Spawning::Inputs::TeleportToSpawn, Episodes::Spawning::Inputs::ToggleWantToPlay,

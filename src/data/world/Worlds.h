@@ -83,6 +83,14 @@ struct WorldComponentsModified {
 FIELDS(WorldComponentsModified, ChangedComponents)
 COMPONENT(WorldComponentsModified, .Game = {563}, .InBackup = true)
 
+/// On the Game entity of a player: the components that have changed here since the player came to this server. Bit n
+/// stands for component n of the World context.
+struct ChangedSinceArrival {
+    uint64_t ChangedComponents = 0;
+};
+FIELDS(ChangedSinceArrival, ChangedComponents)
+COMPONENT(ChangedSinceArrival, .Game = {715})
+
 /// The entity's state in the backend.
 struct SerializedWorldEntity {
     std::string Data;  ///< JSON of its shared components

@@ -45,9 +45,10 @@ std::optional<ComponentNumber> WorldUtil::WorldNumberOf(ComponentNumber p_inGame
     return Mapped().WorldByGame[p_inGame];
 }
 
-void WorldUtil::ApplyTo(const WorldEntity& p_from, GameEntity& p_to) {
+void WorldUtil::ApplyTo(const WorldEntity& p_from, GameEntity& p_to, uint64_t p_components) {
     const GameMarkingDisabler unmarked;
-    for (const auto [inWorld, inGame] : Mapped().Pairs) Copy(p_from, inWorld, p_to, inGame);
+    for (const auto [inWorld, inGame] : Mapped().Pairs)
+        if (p_components >> inWorld & 1) Copy(p_from, inWorld, p_to, inGame);
 }
 
 void WorldUtil::ApplyTo(const GameEntity& p_from, WorldEntity& p_to, uint64_t p_changed) {

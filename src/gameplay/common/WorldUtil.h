@@ -15,8 +15,8 @@ namespace WorldUtil {
 std::optional<ComponentNumber> WorldNumberOf(ComponentNumber p_inGame);
 
 /// Copies the components that both contexts have to the Game entity, and removes those that the World entity doesn't
-/// have. This doesn't count as a change that must be copied back.
-void ApplyTo(const WorldEntity& p_from, GameEntity& p_to);
+/// have. This doesn't count as a change that must be copied back. Only World components whose bits are set are copied.
+void ApplyTo(const WorldEntity& p_from, GameEntity& p_to, uint64_t p_components = ~uint64_t{0});
 /// Copies to the World entity, but only the World components whose bits are set.
 void ApplyTo(const GameEntity& p_from, WorldEntity& p_to, uint64_t p_changed);
 

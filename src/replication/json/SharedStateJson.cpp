@@ -14,7 +14,7 @@ std::string WorldEntityFormatter::Serialize(const WorldEntity& p_entity) {
     return text + "}";
 }
 
-void WorldEntityFormatter::Deserialize(std::string_view p_json, WorldEntity& p_target) {
+void WorldEntityFormatter::Deserialize(std::string_view p_json, WorldEntity& p_target, uint64_t p_components) {
     const ContextTypes& types = AllTypes().Of("World");
     const Document document = Parse(p_json);
     if (!document.is_object()) throw JsonError("a world entity must be an object");
@@ -26,8 +26,10 @@ void WorldEntityFormatter::Deserialize(std::string_view p_json, WorldEntity& p_t
         else
             JDebug::LogError("Unkown component with name: " + name);
     }
+    const auto isLeftOut = [&](ComponentNumber p_number) { return !(p_components >> p_number & 1); };
+    std::erase_if(listed, [&](const auto& p_component) { return isLeftOut(p_component.first); });
     std::vector<ComponentNumber> removed = types.SharedStateComps;
-    std::erase_if(removed, [&](ComponentNumber p_number) { return !p_target.Has(p_number); });
+    std::erase_if(removed, [&](ComponentNumber p_number) { return !p_target.Has(p_number) || isLeftOut(p_number); });
     for (auto& [number, component] : listed) {
         p_target.Put(number, std::move(component));
         std::erase(removed, number);

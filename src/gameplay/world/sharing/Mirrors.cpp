@@ -57,6 +57,7 @@ struct GameToWorldSync : DrovSystem {
         }
         p_player.Put(inWorld->Share<WorldId>());
         WorldUtil::ApplyTo(p_player, *inWorld, changed);
+        MarkAsChanged<ChangedSinceArrival>(p_player, changed);
         p_player.Remove<WorldComponentsModified>();
     }
 

@@ -8,6 +8,8 @@
 #include "data/body/Players.h"
 #include "data/net/NetworkConfig.h"
 #include "data/replication/Snapshots.h"
+#include "data/world/Moderation.h"
+#include "data/world/Teams.h"
 #include "data/world/Worlds.h"
 #include "engine/Log.h"
 #include "gameplay/common/WorldUtil.h"
@@ -25,6 +27,10 @@ bool Sharing::IsAwaited(Contexts& p_server) {
 static bool IsShared(const WorldEntity& p_entity) {
     return std::ranges::any_of(AllTypes().Of("World").SharedStateComps,
                                [&](ComponentNumber p_number) { return p_entity.Has(p_number); });
+}
+
+static void LogSkipped(const Guid& p_id, const std::exception& p_error) {
+    JDebug::LogError("Skipped " + p_id.ToText() + " of the shared state: " + p_error.what());
 }
 
 struct SharedStateSyncRequiredUpdater : DrovSystem {
@@ -106,17 +112,31 @@ private:
         const auto* destroyed = World().TryUnique<DestroyedLocally>();
         if (destroyed && destroyed->DestroyedEntitiesData.Contains({p_id})) return;
         WorldEntity* entity = World().Find<Indices::WorldId>(p_id);
-        if (entity && entity->Has<ModifiedLocally>()) return;
-        // The server from which a player comes may send its last changes only after this one has taken over.
         GameEntity* player = entity && !IsKnown(*entity, p_json) ? Game().Find<Indices::WorldId>(p_id) : nullptr;
-        if (player && player->Is<Networking::Snapshots::Authority>())
-            return MarkAsChanged<WorldComponentsModified>(*player, ~CHANGE_OF<WorldId>);
+        if (player && player->Is<Networking::Snapshots::Authority>()) return PutLate(p_json, *entity, *player);
+        if (entity && entity->Has<ModifiedLocally>()) return;
         if (!entity) {
             entity = &World().CreateEntity();
             entity->Replace<WorldId>({p_id});
         }
         entity->Replace<SerializedWorldEntity>({p_json});
         entity->Set<ModifiedBySharedState>(true);
+    }
+
+    /// The server from which a player comes may send its last changes only after this one has taken over. A mute and a
+    /// team still count then, unless they have changed here too. This server sends its own state of all else again.
+    static void PutLate(const std::string& p_json, WorldEntity& p_entity, GameEntity& p_player) {
+        uint64_t accepted = CHANGE_OF<Moderation::ForceMuted> | CHANGE_OF<Teams::TeamNameRef>;
+        if (const auto* own = p_player.TryGet<ChangedSinceArrival>()) accepted &= ~own->ChangedComponents;
+        if (const auto* own = p_player.TryGet<WorldComponentsModified>()) accepted &= ~own->ChangedComponents;
+        MarkAsChanged<WorldComponentsModified>(p_player, ~(CHANGE_OF<WorldId> | accepted));
+        const WorldMarkingDisabler unmarked;
+        try {
+            Serialization::Json::WorldEntityFormatter::Deserialize(p_json, p_entity, accepted);
+            WorldUtil::ApplyTo(p_entity, p_player, accepted);
+        } catch (const std::exception& error) {
+            LogSkipped(p_entity.Get<WorldId>().Value, error);
+        }
     }
 
     /// True also for what this server has sent itself.
@@ -146,8 +166,7 @@ struct WorldEntityPatcher : DrovSystem {
             GameEntity* restored = isNew ? Game().Find<Indices::WorldId>(p_entity.Get<WorldId>().Value) : nullptr;
             if (restored) Update(*restored, p_entity);
         } catch (const std::exception& error) {
-            JDebug::LogError("Skipped " + p_entity.Get<WorldId>().Value.ToText() +
-                             " of the shared state: " + error.what());
+            LogSkipped(p_entity.Get<WorldId>().Value, error);
             // An index may refuse a second player of the same user when the entity is only half read. Destroying it
             // must not report another conflict.
             const IndexConflictScope quietly(EIndexConflicts::Log);

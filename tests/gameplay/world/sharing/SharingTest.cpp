@@ -108,6 +108,47 @@ TEST_F(SharedWorld, TheServerFromWhichAPlayerComesHasNotTheLastWord) {
     }());
 }
 
+TEST_F(SharedWorld, AMuteAndATeamFromTheLastMomentOnAnotherServerStillCount) {
+    using Episodes::InExploration;
+    using Moderation::ForceMuted;
+    const std::string ann = Online.IdOf("Ann");
+    WorldEntity& onSecond = Second.world.CreateEntity();
+    onSecond.Add<Users::UserRef>({ann});
+    onSecond.Add<PlayerName>({"Ann"});
+    onSecond.Add<TeamNameRef>({"Owls"});
+    onSecond.Set<Players::Player>(true);
+    WAIT(Online, Main.world.Find<Indices::WorldPlayerByUser>(ann));
+    Online.AddPlayer("Ann");
+    const auto player = [&] { return Main.game.Find<Indices::PlayerByUser>(ann); };
+    const auto areSettled = [&] {
+        return !onSecond.Has<ModifiedLocally>() && !player()->Has<WorldComponentsModified>() &&
+               !Main.world.Find<Indices::WorldPlayerByUser>(ann)->Has<ModifiedLocally>();
+    };
+    WAIT(Online, player() && player()->Is<Networking::Snapshots::Authority>() && areSettled());
+    ASSERT_EQ(player()->Get<TeamNameRef>().TeamName, "Owls");
+
+    // This server, too, has something to send at that moment.
+    player()->Set<Episodes::PartOfOneExploration>(true);
+    onSecond.Set<ForceMuted>(true);
+    onSecond.Replace<TeamNameRef>({"Larks"});
+    onSecond.Set<InExploration>(true);
+    WAIT(Online, player()->Is<ForceMuted>() && player()->Get<TeamNameRef>().TeamName == "Larks");
+    WAIT(Online, !onSecond.Is<InExploration>() && onSecond.Is<Episodes::PartOfOneExploration>());
+    EXPECT_TRUE(onSecond.Is<ForceMuted>());
+    EXPECT_EQ(onSecond.Get<TeamNameRef>().TeamName, "Larks");
+    EXPECT_FALSE(player()->Is<InExploration>());
+
+    // A moderator here has lifted the mute before the other server's next state arrives. Each server sends its change,
+    // and then this one corrects the other.
+    WAIT(Online, areSettled());
+    const int uploads = Online.Services.CallsTo("world.v1.SharedState/BatchUpdate");
+    player()->Set<ForceMuted>(false);
+    onSecond.Set<InExploration>(true);
+    WAIT(Online, Online.Services.CallsTo("world.v1.SharedState/BatchUpdate") >= uploads + 3);
+    WAIT(Online, !onSecond.Is<InExploration>() && !onSecond.Is<ForceMuted>());
+    EXPECT_FALSE(player()->Is<ForceMuted>());
+}
+
 TEST_F(SharedWorld, WhatIsReceivedIsNotSentBack) {
     const Guid id = Create(Main, "Ada");
     WAIT(Online, NameOn(Second, id) == "Ada");
