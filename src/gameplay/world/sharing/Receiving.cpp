@@ -132,8 +132,13 @@ private:
         MarkAsChanged<WorldComponentsModified>(p_player, ~(CHANGE_OF<WorldId> | accepted));
         const WorldMarkingDisabler unmarked;
         try {
-            Serialization::Json::WorldEntityFormatter::Deserialize(p_json, p_entity, accepted);
+            using Serialization::Json::WorldEntityFormatter;
+            const std::string before = WorldEntityFormatter::Serialize(p_entity);
+            WorldEntityFormatter::Deserialize(p_json, p_entity, accepted);
             WorldUtil::ApplyTo(p_entity, p_player, accepted);
+            // What this server has sent before may come back only now, and must not undo them.
+            if (WorldEntityFormatter::Serialize(p_entity) != before)
+                MarkAsChanged<WorldComponentsModified>(p_player, accepted);
         } catch (const std::exception& error) {
             LogSkipped(p_entity.Get<WorldId>().Value, error);
         }

@@ -133,9 +133,9 @@ TEST_F(SharedWorld, AMuteAndATeamFromTheLastMomentOnAnotherServerStillCount) {
     onSecond.Replace<TeamNameRef>({"Larks"});
     onSecond.Set<InExploration>(true);
     WAIT(Online, player()->Is<ForceMuted>() && player()->Get<TeamNameRef>().TeamName == "Larks");
-    WAIT(Online, !onSecond.Is<InExploration>() && onSecond.Is<Episodes::PartOfOneExploration>());
-    EXPECT_TRUE(onSecond.Is<ForceMuted>());
-    EXPECT_EQ(onSecond.Get<TeamNameRef>().TeamName, "Larks");
+    // The first state of this server may not have them yet.
+    WAIT(Online, !onSecond.Is<InExploration>() && onSecond.Is<Episodes::PartOfOneExploration>() &&
+                     onSecond.Is<ForceMuted>() && onSecond.Get<TeamNameRef>().TeamName == "Larks");
     EXPECT_FALSE(player()->Is<InExploration>());
 
     // A moderator here has lifted the mute before the other server's next state arrives. Each server sends its change,
