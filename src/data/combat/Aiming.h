@@ -125,7 +125,7 @@ INPUT(CancelWeaponRangeCharging, .From = Player, .PerTick = 4, .Bytes = 16)
 struct ToggleAimAssist {};
 FIELDS(ToggleAimAssist)
 COMPONENT(ToggleAimAssist, .Commands = {62}, .Key = 354)
-INPUT(ToggleAimAssist, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
+INPUT(ToggleAimAssist, .From = Player, .PerTick = 4, .Bytes = 16)
 
 }
 
