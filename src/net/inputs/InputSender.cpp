@@ -1,7 +1,5 @@
 #include "net/inputs/InputSender.h"
 
-#include <atomic>
-
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/threads/SafeExceptionHandler.h"
@@ -9,14 +7,14 @@
 #include "data/net/Connections.h"
 #include "ecs/ComponentRow.h"
 #include "net/inputs/InputCodec.h"
+#include "net/inputs/InputIds.h"
 
 namespace Drovix::Networking {
 
 namespace {
 
 PacketInfos NewHeader(uint16_t p_key, uint16_t p_to, uint32_t p_tick) {
-    static std::atomic<uint32_t> s_nextId = 0;
-    return {.Id = s_nextId++, .Tick = p_tick, .TargetId = p_to, .DataKey = p_key};
+    return {.Id = NewInputId(), .Tick = p_tick, .TargetId = p_to, .DataKey = p_key};
 }
 
 /// False when none of its fields has that type, or when the field is taken.

@@ -95,12 +95,15 @@ std::optional<uint32_t> InputService::Admit(InputOrigin p_origin, const PacketIn
     const std::lock_guard lock(m_lock);
     const std::optional<uint32_t> sentFor = TickToFile(p_header);
     if (!sentFor || m_frames.HasReceived(uniqueId)) return std::nullopt;
+    SealedIds* sealed = p_origin.Seal && NeedsSeal(p_header.DataKey) ? &m_sealedIds[p_origin.ClientId] : nullptr;
+    if (sealed && sealed->HasSeen(*p_origin.Seal, p_header.Id)) return std::nullopt;
     const bool hasPause = p_origin.IsClient() && contract.PauseTicks > 0;
     uint32_t tick = hasPause ? TakeTurn(clientAndType, *sentFor, contract.PauseTicks) : *sentFor;
     // Those that were held up come all at once.
     if (contract.MustArrive && p_origin.IsClient())
         tick = m_frames.FirstWithFewer(contract.PerTick, tick, clientAndType);
     if (tick > m_present + MAX_TICKS_AHEAD) RefuseAnother(p_origin, p_header.DataKey, "comes too often");
+    if (sealed) sealed->Add(*p_origin.Seal, p_header.Id);
     if (m_frames.MarkReceived(tick, uniqueId, clientAndType) > contract.PerTick && p_origin.IsClient())
         RefuseAnother(p_origin, p_header.DataKey, Format("comes more than %d times for one tick", contract.PerTick));
     // A player makes some five inputs in a tick. After a stall, several dozen confirmations of snapshots come at once.
@@ -200,6 +203,7 @@ void InputService::ForgetInputsOf(uint16_t p_clientId) {
     const std::lock_guard lock(m_lock);
     m_frames.RemoveFrom(p_clientId);
     m_shownPast->Forget(p_clientId);
+    m_sealedIds.erase(p_clientId);
     std::erase_if(m_pauseEnds, [&](const auto& p_entry) { return p_entry.first >> 16 == p_clientId; });
 }
 
@@ -207,6 +211,7 @@ void InputService::Clear() {
     const std::lock_guard lock(m_lock);
     m_frames.Clear();
     m_pauseEnds.clear();
+    m_sealedIds.clear();
     m_sender.Clear();
 }
 

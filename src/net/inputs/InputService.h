@@ -21,6 +21,7 @@
 #include "core/systems/Contexts.h"
 #include "ecs/ComponentRow.h"
 #include "net/inputs/Frames.h"
+#include "net/inputs/InputIds.h"
 #include "net/inputs/InputSender.h"
 
 namespace Drovix::Networking {
@@ -104,7 +105,8 @@ private:
     uint32_t m_present = 0;  // not changed by replays: new inputs must not land in the past
     uint32_t m_handled = 0;  // the inputs of all ticks before this one have become commands
     Frames m_frames;
-    std::unordered_map<uint32_t, uint32_t> m_pauseEnds;  // by client and type; only of types with a pause
+    std::unordered_map<uint32_t, uint32_t> m_pauseEnds;   // by client and type; only of types with a pause
+    std::unordered_map<uint16_t, SealedIds> m_sealedIds;  // by client
 };
 
 }

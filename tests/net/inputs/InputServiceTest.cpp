@@ -115,6 +115,38 @@ TEST_F(InputServiceTest, RunsWhatMustArriveAlsoWhenItsTickIsOverOneAfterTheOther
     EXPECT_EQ(story, "late@101 just late@102 after a stall of the server@103 in time@106 ");
 }
 
+TEST_F(InputServiceTest, RunsASealedOneOnceHoweverLateItIsSentAgain) {
+    using Cards::Inputs::CardAcquired;
+    constexpr uint32_t TEN_SECONDS = 300, IDS_A_TICK = 10;
+    Heard<CardAcquired> purchases(Role);
+    InputOrigin player = PLAYER;
+    uint32_t tick = 0;
+    // The ids of the second login begin again, and those of the third one pass the largest number.
+    for (const uint32_t firstId : {5'000'000u, 0u, UINT32_MAX - 1000}) {
+        player.Seal = Engine::SealKey{static_cast<uint8_t>(++tick)};
+        purchases.Lines.clear();
+        const uint32_t bought = tick;
+        Receive<CardAcquired>(player, firstId + 1, bought, {"first"});
+        for (uint32_t i = 1; i <= TEN_SECONDS; ++i) {
+            Bare.RunTick(++tick);
+            Receive<Jump>(player, firstId + i * IDS_A_TICK, tick);
+        }
+        for (int repetition = 0; repetition < 2; ++repetition) {
+            Receive<CardAcquired>(player, firstId + 1, bought, {"first"});
+            Receive<CardAcquired>(player, firstId + 2, bought, {"late"});
+            RunTicks(tick + 1, tick + TEN_SECONDS);
+            tick += TEN_SECONDS;
+        }
+        ASSERT_EQ(purchases.Lines.size(), 2u) << firstId;
+        EXPECT_EQ(View(purchases.Lines[1].Value.TemplateId), "late");
+    }
+    // An id from before the window can't be told from a repetition.
+    Receive<Jump>(player, 1'000'000, tick);
+    Receive<CardAcquired>(player, 900'000, tick, {"ancient"});
+    RunTicks(tick + 1, tick + 2);
+    EXPECT_EQ(purchases.Lines.size(), 2u);
+}
+
 TEST_F(InputServiceTest, LetsAnInputWaitUntilThePauseOfItsTypeIsOver) {
     using Users::UI::Inputs::SetUserDisplayName;
     Heard<SetUserDisplayName> names(Role);
