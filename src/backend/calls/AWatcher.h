@@ -69,7 +69,6 @@ private:
             return false;
         }
         m_hasState = true;
-        if (m_stream->IsAccepted()) m_toldFailure.clear();
         StateReceived(state.Result());
         return true;
     }
