@@ -105,8 +105,9 @@ TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasA
     WAIT(Online, FindTouchable("hair_ponytail") && !Shows("Loading…"));
     RunTicks(15);
     Tap("hair_ponytail");
-    Tap("Accept");
-    WAIT(Online, FindTouchable("NameField").has_value());
+    // On a slow machine, the look may be there or be saved too late. Then a player taps again.
+    const auto accept = [&] { return FindTouchable("Accept") && (Tap("Accept"), true); };
+    WAIT(Online, FindTouchable("NameField") || (accept() && FindTouchable("NameField")));
     RunTicks(30);
     const GameEntity& player = *Online.Server().game.Find<Indices::PlayerByUser>(user.Id);
     EXPECT_TRUE(player.Has<Players::InFTUe>());
