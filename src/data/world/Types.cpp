@@ -71,8 +71,9 @@ void AddWorldTypes(TypeTable& p_types) {
     {
         using namespace Worlds;
         p_types.Add<WorldInfos, WorldLeader, WorldId, WorldClock, Category, DestroyedEntityData, DestroyedLocally,
-                    ModifiedLocally, WorldComponentsModified, ChangedSinceArrival, SerializedWorldEntity,
-                    ModifiedBySharedState, SharedStateSyncRequired, LastSharedStateSync, ExcludeFromWorld>();
+                    WorldRevision, InSharedState, ModifiedLocally, WorldComponentsModified, ChangedSinceArrival,
+                    SerializedWorldEntity, ModifiedBySharedState, SharedStateSyncRequired, LastSharedStateSync,
+                    ExcludeFromWorld>();
     }
     p_types.Add<Episodes::Matchmaking::MatchmakingConfigComponent, Episodes::Spawning::Inputs::Respawn,
                 Episodes::Spawning::Inputs::TeleportToSpawn, Episodes::Spawning::Inputs::ToggleWantToPlay,

@@ -61,12 +61,27 @@ struct DestroyedEntityData {
 };
 FIELDS(DestroyedEntityData, WorldId, Category)
 
-/// Entities that were destroyed here, and of which the other servers don't know yet.
+/// World entities that were destroyed here, and of which the backend doesn't know yet. The backup has them, because the
+/// backend may be away until this server is restarted.
 struct DestroyedLocally {
     Set<DestroyedEntityData> DestroyedEntitiesData;
 };
 FIELDS(DestroyedLocally, DestroyedEntitiesData)
-COMPONENT(DestroyedLocally, .World = {23}, .IsUnique = true)
+COMPONENT(DestroyedLocally, .Game = {718}, .IsUnique = true, .InBackup = true)
+
+/// On both entities of a player: how often the servers of the world have changed the player. It tells a restarted
+/// server whether its backup or the shared state is newer.
+struct WorldRevision {
+    uint32_t Number = 0;
+};
+FIELDS(WorldRevision, Number)
+COMPONENT(WorldRevision, .Game = {716}, .World = {35}, .InBackup = true, .IsShared = true)
+
+/// On the Game entity of a player whom the shared state has. If it no longer has the player when this server is
+/// restarted, the player has left the world after the backup.
+struct InSharedState {};
+FIELDS(InSharedState)
+COMPONENT(InSharedState, .Game = {717}, .InBackup = true)
 
 /// The components that have changed here since the entity's last upload. Bit n stands for component n of the World
 /// context.

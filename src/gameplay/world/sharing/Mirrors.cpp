@@ -1,4 +1,6 @@
 // The server that simulates a player keeps the player's Game entity and World entity equal.
+#include <algorithm>
+
 #include "backend/users/Whitelist.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
@@ -47,16 +49,17 @@ struct GameToWorldSync : DrovSystem {
         AllOf<WorldComponentsModified, Networking::Snapshots::Authority, Player>().NoneOf<AI::PlayerBot>();
     bool IsReady() const { return !Sharing::IsAwaited(Role()); }
     void Update(GameEntity& p_player) {
-        uint64_t changed = p_player.Get<WorldComponentsModified>().ChangedComponents & ~CHANGE_OF<WorldId>;
+        uint64_t changed = p_player.Get<WorldComponentsModified>().ChangedComponents & EVERY_CHANGE;
         WorldEntity* inWorld = MirrorOf(p_player);
         if (!inWorld) {
             // Another server has deleted the player, and this server will do so in a moment.
             if (p_player.Is<Destroyed>()) return;
             inWorld = &World().CreateEntity();
-            changed = ~CHANGE_OF<WorldId>;
+            changed = EVERY_CHANGE;
         }
         p_player.Put(inWorld->Share<WorldId>());
-        WorldUtil::ApplyTo(p_player, *inWorld, changed);
+        p_player.Replace<WorldRevision>({std::max(RevisionOf(p_player), RevisionOf(*inWorld)) + 1});
+        WorldUtil::ApplyTo(p_player, *inWorld, changed | CHANGE_OF<WorldRevision>);
         MarkAsChanged<ChangedSinceArrival>(p_player, changed);
         p_player.Remove<WorldComponentsModified>();
     }

@@ -90,7 +90,20 @@ private:
         }
         for (WorldEntity& entity : World().GetGroup(AllOf<WorldId>()))
             if (!kept.contains(entity.Get<WorldId>().Value) && IsShared(entity)) Delete(entity);
+        SettleUnknownPlayers();
         sharing.HasFullState = true;
+    }
+
+    /// Players from a backup whom the shared state doesn't have. They have left the world after the backup, or came
+    /// when the backend was away.
+    void SettleUnknownPlayers() const {
+        for (GameEntity& player : Game().GetGroup(AllOf<Players::Player, WorldId>())) {
+            if (World().Find<Indices::WorldId>(player.Get<WorldId>().Value)) continue;
+            if (player.Is<InSharedState>())
+                player.Set<Destroyed>(true);
+            else
+                MarkAsChanged<WorldComponentsModified>(player, EVERY_CHANGE);
+        }
     }
 
     void Apply(const Api::SharedStateUpdate& p_update) const {
@@ -109,7 +122,7 @@ private:
     }
 
     void Put(const Guid& p_id, const std::string& p_json) const {
-        const auto* destroyed = World().TryUnique<DestroyedLocally>();
+        const auto* destroyed = Game().TryUnique<DestroyedLocally>();
         if (destroyed && destroyed->DestroyedEntitiesData.Contains({p_id})) return;
         WorldEntity* entity = World().Find<Indices::WorldId>(p_id);
         GameEntity* player = entity && !IsKnown(*entity, p_json) ? Game().Find<Indices::WorldId>(p_id) : nullptr;
@@ -129,10 +142,11 @@ private:
         uint64_t accepted = CHANGE_OF<Moderation::ForceMuted> | CHANGE_OF<Teams::TeamNameRef>;
         if (const auto* own = p_player.TryGet<ChangedSinceArrival>()) accepted &= ~own->ChangedComponents;
         if (const auto* own = p_player.TryGet<WorldComponentsModified>()) accepted &= ~own->ChangedComponents;
-        MarkAsChanged<WorldComponentsModified>(p_player, ~(CHANGE_OF<WorldId> | accepted));
+        MarkAsChanged<WorldComponentsModified>(p_player, EVERY_CHANGE & ~accepted);
         const WorldMarkingDisabler unmarked;
         try {
             using Serialization::Json::WorldEntityFormatter;
+            WorldEntityFormatter::Deserialize(p_json, p_entity, CHANGE_OF<WorldRevision>);
             const std::string before = WorldEntityFormatter::Serialize(p_entity);
             WorldEntityFormatter::Deserialize(p_json, p_entity, accepted);
             WorldUtil::ApplyTo(p_entity, p_player, accepted);
@@ -168,8 +182,9 @@ struct WorldEntityPatcher : DrovSystem {
         try {
             Serialization::Json::WorldEntityFormatter::Deserialize(p_entity.Share<SerializedWorldEntity>()->Data,
                                                                    p_entity);
-            GameEntity* restored = isNew ? Game().Find<Indices::WorldId>(p_entity.Get<WorldId>().Value) : nullptr;
-            if (restored) Update(*restored, p_entity);
+            GameEntity* player = Game().Find<Indices::WorldId>(p_entity.Get<WorldId>().Value);
+            if (player && isNew) Settle(*player, p_entity);
+            if (player) player->Set<InSharedState>(true);
         } catch (const std::exception& error) {
             LogSkipped(p_entity.Get<WorldId>().Value, error);
             // An index may refuse a second player of the same user when the entity is only half read. Destroying it
@@ -180,9 +195,13 @@ struct WorldEntityPatcher : DrovSystem {
     }
 
 private:
-    /// A backup may be some minutes old. Meanwhile, the player may have been muted, or have found a team.
-    static void Update(GameEntity& p_restored, const WorldEntity& p_known) {
-        WorldUtil::ApplyTo(p_known, p_restored);
+    /// A player from a backup that may be some minutes old. Meanwhile, the player may have been muted, or have found a
+    /// team. But when the backend was away before the restart, the shared state is older, and gets what the backup has.
+    static void Settle(GameEntity& p_restored, const WorldEntity& p_known) {
+        if (RevisionOf(p_restored) > RevisionOf(p_known))
+            MarkAsChanged<WorldComponentsModified>(p_restored, EVERY_CHANGE);
+        else
+            WorldUtil::ApplyTo(p_known, p_restored);
         // The player gets the whole time again in which one can come back.
         p_restored.TryRemove<Players::PlayerDisconnected>();
     }

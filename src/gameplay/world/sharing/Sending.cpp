@@ -16,11 +16,9 @@ static EWorldEntityCategory CategoryOf(const WorldEntity& p_entity) {
     return p_entity.Has<Category>() ? p_entity.Get<Category>().Value : EWorldEntityCategory::Other;
 }
 
-static void RememberDeletion(WorldContext& p_world, const DestroyedEntityData& p_deletion) {
-    const auto* known = p_world.TryUnique<DestroyedLocally>();
-    DestroyedLocally pending = known ? *known : DestroyedLocally();
-    pending.DestroyedEntitiesData.Add(p_deletion);
-    p_world.ReplaceUnique(std::move(pending));
+static Set<DestroyedEntityData> DeletionsOf(GameContext& p_game) {
+    const auto* destroyed = p_game.TryUnique<DestroyedLocally>();
+    return destroyed ? destroyed->DestroyedEntitiesData : Set<DestroyedEntityData>();
 }
 
 struct CategoryUpdater : DrovSystem {
@@ -63,20 +61,16 @@ private:
     };
 
     Upload TakeChanges() const {
-        Upload upload{{DB().Unique<WorldInfos>().WorldInstance.value_or("")}};
-        if (const auto* destroyed = World().TryUnique<DestroyedLocally>()) {
-            upload.Deletions = destroyed->DestroyedEntitiesData;
-            World().ReplaceUnique<DestroyedLocally>({});
-        }
+        Upload upload{{DB().Unique<WorldInfos>().WorldInstance.value_or("")}, {}, DeletionsOf(Game())};
         const auto changed = AllOf<WorldId, SerializedWorldEntity, ModifiedLocally>().NoneOf<Destroyed>();
         for (WorldEntity& entity : World().GetGroup(changed)) {
             const Guid id = entity.Get<WorldId>().Value;
-            upload.Deletions.Remove({id});
             upload.Changes[id] = entity.Get<ModifiedLocally>().ChangedComponents;
             upload.BatchOf(CategoryOf(entity)).UpdatedKeys[id.ToText()] = entity.Get<SerializedWorldEntity>().Data;
             entity.Remove<ModifiedLocally>();
         }
-        for (const auto& [id, category] : upload.Deletions) upload.BatchOf(category).DeletedKeys.push_back(id.ToText());
+        for (const auto& [id, category] : upload.Deletions)
+            if (!upload.Changes.contains(id)) upload.BatchOf(category).DeletedKeys.push_back(id.ToText());
         return upload;
     }
 
@@ -91,12 +85,21 @@ private:
             DB::Call(DBIO(), Api::SharedState::BatchUpdate, p_upload.Request, "Failed to update shared state");
         co_await call;
         sharing.Uploading.clear();
-        if (!call.HasFailed()) co_return;
+        if (!call.HasFailed()) co_return ForgetDeletions(p_upload.Deletions);
         for (const auto& [id, components] : p_upload.Changes)
             if (WorldEntity* entity = World().Find<Indices::WorldId>(id))
                 MarkAsChanged<ModifiedLocally>(*entity, components);
-        for (const DestroyedEntityData& deletion : p_upload.Deletions) RememberDeletion(World(), deletion);
         co_await Engine::Seconds(1);
+    }
+
+    void ForgetDeletions(const Set<DestroyedEntityData>& p_uploaded) const {
+        if (p_uploaded.empty()) return;
+        Set<DestroyedEntityData> rest = DeletionsOf(Game());
+        for (const DestroyedEntityData& deletion : p_uploaded) rest.Remove(deletion);
+        if (rest.empty())
+            Game().DestroyUnique<DestroyedLocally>();
+        else
+            Game().ReplaceUnique<DestroyedLocally>({std::move(rest)});
     }
 
     Engine::RunningRoutine m_routine;
@@ -105,7 +108,9 @@ private:
 struct DestroyedWorldEntityHandler : DrovSystem {
     static constexpr auto Whom = AllOf<WorldId, Destroyed>();
     void Cleanup(WorldEntity& p_entity) {
-        RememberDeletion(World(), {p_entity.Get<WorldId>().Value, CategoryOf(p_entity)});
+        Set<DestroyedEntityData> deletions = DeletionsOf(Game());
+        deletions.Add({p_entity.Get<WorldId>().Value, CategoryOf(p_entity)});
+        Game().ReplaceUnique<DestroyedLocally>({std::move(deletions)});
     }
 };
 

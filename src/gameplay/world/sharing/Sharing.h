@@ -4,6 +4,7 @@
 
 #include "core/base/Guid.h"
 #include "core/systems/Contexts.h"
+#include "data/world/Worlds.h"
 
 namespace Drovix::Worlds {
 
@@ -25,6 +26,14 @@ void DestroyWithMirror(Contexts& p_server, WorldEntity& p_entity);
 /// The bit of a World component in the marks of changes.
 template <class T>
 inline constexpr uint64_t CHANGE_OF = uint64_t{1} << NUMBER<In::World, T>;
+/// All World components but the id, by which the entities of a player find each other.
+inline constexpr uint64_t EVERY_CHANGE = ~CHANGE_OF<WorldId>;
+
+/// 0 for a player from before there were revisions.
+inline uint32_t RevisionOf(const auto& p_player) {
+    const auto* revision = p_player.template TryGet<WorldRevision>();
+    return revision ? revision->Number : 0;
+}
 
 /// Adds the mark if the entity has none.
 template <class TMark, class TEntity>

@@ -221,40 +221,69 @@ TEST_F(SharedWorld, FollowersJoinTheLeadersClockAndARestartedLeaderGoesOnWithIt)
     EXPECT_EQ(restarted.world.UniqueEntity<WorldClock>()->Get<WorldId>().Value, clock);
 }
 
-TEST(RestartedLeader, JoinsTheClockLateAndTakesTimeFromNobody) {
-    const TestFolder folder;
-    const Replaced options(CLIOptions::Current,
-                           StartOptions{.BackupPath = (folder / "world.json").string(), .OnlineBackup = false});
-    WriteDeviceFile(*CLIOptions::BackupPath(), "");
-    TestOnline online;
-    online.AddPlayer("Ann");
-    const std::string ann = online.IdOf("Ann");
-    const auto player = [&] { return online.Server().game.Find<Indices::PlayerByUser>(ann); };
-    WAIT(online, player() && player()->Is<Networking::Snapshots::Authority>());
+struct SavedWorld {
+    SavedWorld() { WriteDeviceFile(*CLIOptions::BackupPath(), ""); }
+
+    const TestFolder Folder;
+    const Replaced Options{CLIOptions::Current,
+                           StartOptions{.BackupPath = (Folder / "world.json").string(), .OnlineBackup = false}};
+};
+
+/// The world's only server, which keeps a backup. Ann and Bob are there, and the backend knows it.
+struct RestartedServer : SavedWorld, testing::Test {
+    void SetUp() override {
+        for (const char* name : {"Ann", "Bob"}) Online.AddPlayer(name);
+        for (const std::string& user : {Ann, Bob})
+            WAIT(Online, Find(user) && Find(user)->Has<TeamNameRef>() && Find(user)->Is<InSharedState>());
+    }
+
+    GameEntity* Find(const std::string& p_user) { return Online.Server().game.Find<Indices::PlayerByUser>(p_user); }
+    /// Bob leaves, and the server has waited for him long enough.
+    void SendBobAway() {
+        Online.Match().Client(1).dB.Set<Users::LocalUser>(false);
+        Online.Match().Disconnect(1);
+        WAIT(Online, Find(Bob)->Has<Players::PlayerDespawnTimer>());
+        const uint32_t timer = Find(Bob)->Get<Players::PlayerDespawnTimer>().TimerId;
+        Online.Server().game.Find<Indices::Id>(timer)->Replace<Times::Timer>({});
+        WAIT(Online, !Find(Bob));
+        Online.RunTicks(2);
+    }
+    /// What the backend has of all players.
+    std::string Shared() {
+        return Online.Stored("SELECT GROUP_CONCAT(CAST(value AS TEXT)) FROM shared_state WHERE category = 2");
+    }
+    static bool Has(const std::string& p_text, const char* p_part) { return p_text.find(p_part) != p_text.npos; }
+
+    TestOnline Online;
+    const std::string Ann = Online.IdOf("Ann"), Bob = Online.IdOf("Bob");
+};
+
+TEST_F(RestartedServer, JoinsTheClockLateAndTakesTimeFromNobody) {
+    const auto player = [&] { return Find(Ann); };
 
     // The ticks that a server runs are the time that has passed for its players.
-    const auto ran = [&] { return online.Server().game.Unique<Times::LocalTick>().Current; };
-    const uint32_t start = TimeHelpers::Now(online.Server()), ranBefore = ran();
+    const auto ran = [&] { return Online.Server().game.Unique<Times::LocalTick>().Current; };
+    const uint32_t start = TimeHelpers::Now(Online.Server()), ranBefore = ran();
     player()->Replace<Times::Timer>({start, Times::Duration::FromMinutes(9)});
     player()->Replace<Combat::Weapon::WeaponLastShoot>({start});
     player()->Replace<Markers::MarkersCreator>({{start, start - 1}});
     player()->Replace<Combat::Damages::Immortal>({0});
-    online.RunTicks(30);
-    online.StopServer(0);
+    Online.RunTicks(30);
+    Online.StopServer(0);
 
     const std::function<int64_t()> usual = *ClockAPI::GetTimestamp;
     const Replaced clock(ClockAPI::GetTimestamp, [&] { return usual() + 3600; });
-    online.Services.Fail("");
-    online.AddServer("main");
-    online.RunTicks(90);
+    Online.Services.Fail("");
+    Online.AddServer("main");
+    Online.RunTicks(90);
     EXPECT_FALSE(player()->Has<Players::PlayerDisconnected>()) << "nobody can come back yet";
-    EXPECT_LT(TimeHelpers::Now(online.Server()), start + 1000);
-    online.Services.Heal();
-    WAIT(online, TimeHelpers::Now(online.Server()) > start + 3600 * 30);
-    online.RunTicks(30);
+    EXPECT_LT(TimeHelpers::Now(Online.Server()), start + 1000);
+    Online.Services.Heal();
+    WAIT(Online, TimeHelpers::Now(Online.Server()) > start + 3600 * 30);
+    Online.RunTicks(30);
 
     ASSERT_TRUE(player()) << "she was taken for long gone";
-    const uint32_t moved = TimeHelpers::Now(online.Server()) - (ran() - ranBefore);
+    const uint32_t moved = TimeHelpers::Now(Online.Server()) - (ran() - ranBefore);
     EXPECT_EQ(player()->Get<Times::Timer>().StartTick, moved);
     EXPECT_EQ(player()->Get<Combat::Weapon::WeaponLastShoot>().Value, moved);
     EXPECT_EQ(player()->Get<Markers::MarkersCreator>().LastCreationTicks, (std::vector{moved, moved - 1}));
@@ -263,26 +292,42 @@ TEST(RestartedLeader, JoinsTheClockLateAndTakesTimeFromNobody) {
     EXPECT_TRUE(player()->Has<Players::PlayerDisconnected>());
 }
 
-TEST(RestartedServer, KnowsOfItsPlayersWhatHappenedAfterTheBackup) {
-    const TestFolder folder;
-    const Replaced options(CLIOptions::Current,
-                           StartOptions{.BackupPath = (folder / "world.json").string(), .OnlineBackup = false});
-    WriteDeviceFile(*CLIOptions::BackupPath(), "");
-    TestOnline online;
-    online.AddPlayer("Ann");
-    const auto player = [&] { return online.Server().game.Find<Indices::PlayerByUser>(online.IdOf("Ann")); };
-    WAIT(online, player() && player()->Has<TeamNameRef>());
-    player()->Set<Moderation::ForceMuted>(true);
-    WAIT(online,
-         online.Stored("SELECT count(*) || '' FROM shared_state WHERE CAST(value AS TEXT) LIKE '%ForceMuted%'") == "1");
-    online.StopServer(0);
-    const std::string backup = ReadDeviceFile(*CLIOptions::BackupPath()).value();
-    const std::string mute = "\"ForceMuted\":{},";
-    ASSERT_NE(backup.find(mute), backup.npos);
-    WriteDeviceFile(*CLIOptions::BackupPath(), std::string(backup).erase(backup.find(mute), mute.size()));
+TEST_F(RestartedServer, LearnsWhatHappenedAfterItsBackup) {
+    std::string backup;
+    Online.Server().dB.ReplaceUnique<LastBackup>({-1e6f});
+    WAIT(Online, Has(backup = ReadDeviceFile(*CLIOptions::BackupPath()).value_or(""), "Bob"));
+    Find(Ann)->Set<Moderation::ForceMuted>(true);
+    SendBobAway();
+    WAIT(Online, Has(Shared(), "ForceMuted") && !Has(Shared(), "Bob"));
+    Online.StopServer(0);
+    WriteDeviceFile(*CLIOptions::BackupPath(), backup);
 
-    online.AddServer("main");
-    WAIT(online, player() && player()->Is<Moderation::ForceMuted>());
+    Contexts& server = Online.AddServer("main");
+    ASSERT_TRUE(Find(Bob));
+    ASSERT_FALSE(Find(Ann)->Is<Moderation::ForceMuted>());
+    WAIT(Online, server.State<Sharing>().HasFullState);
+    Online.RunTicks(2);
+    EXPECT_FALSE(Find(Bob));
+    ASSERT_TRUE(Find(Ann));
+    EXPECT_TRUE(Find(Ann)->Is<Moderation::ForceMuted>());
+}
+
+TEST_F(RestartedServer, TellsWhatHappenedWhileTheBackendWasAway) {
+    Online.Services.Stop();
+    Find(Ann)->Set<Moderation::ForceMuted>(true);
+    Find(Ann)->Replace<TeamNameRef>({"Larks"});
+    SendBobAway();
+    Online.StopServer(0);
+    Online.Services.Start();
+    ASSERT_TRUE(Has(Shared(), "Bob") && !Has(Shared(), "Larks"));
+
+    Contexts& server = Online.AddServer("main");
+    WAIT(Online, server.State<Sharing>().HasFullState);
+    EXPECT_FALSE(server.world.Find<Indices::WorldPlayerByUser>(Bob));
+    WAIT(Online, Has(Shared(), "ForceMuted") && Has(Shared(), "Larks") && !Has(Shared(), "Bob"));
+    WAIT(Online, Online.Stored("SELECT team FROM players WHERE team = 'Larks'") != "");
+    EXPECT_TRUE(Find(Ann)->Is<Moderation::ForceMuted>());
+    EXPECT_EQ(Find(Ann)->Get<TeamNameRef>().TeamName, "Larks");
 }
 
 TEST_F(SharedWorld, OfTwoClocksTheNewerStays) {
