@@ -174,7 +174,10 @@ struct RunningSessionsFiller : DrovSystem {
         for (GameEntity* team : p_teams)
             if (team->Has<InWaitingLine>() || (team->Is<InExploration>() && !WaitingMembersOf(Role(), *team).empty()))
                 teams.emplace_back(*team);
-        if (teams.empty()) return;
+        if (teams.empty()) {
+            m_failures = 0;
+            return;
+        }
         m_nextCheckTick = RunTicks(Game()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
         m_routine.Start(Fill(std::move(teams)));
     }
@@ -184,6 +187,14 @@ private:
         const auto all = DB::Call(DBIO(), Api::Sessions::Get, {InstanceOf(Role())}, "Failed to get sessions");
         co_await all;
         const Api::SessionList list = all.HasFailed() ? Api::SessionList{{}, true} : all.Result();
+        // One call may fail, and a server may just be restarting. Until that has lasted for a while, the teams go on to
+        // read what was last known.
+        const bool isWorldThere = !list.IsBusy || !list.Sessions.empty();
+        m_failures = isWorldThere ? 0 : m_failures + 1;
+        if (!isWorldThere && m_failures < FAILURES_UNTIL_TOLD) {
+            m_nextCheckTick = RunTicks(Game());
+            co_return co_await Engine::Seconds(DB::RETRY_SECONDS);
+        }
         std::vector<Api::Session> sessions = OpenOf(list);
 
         for (const EntityHandle<GameEntity>& team : p_teams) {
@@ -260,7 +271,9 @@ private:
     }
 
     static constexpr auto YOUNG = Times::Duration::FromMinutes(5);
+    static constexpr int FAILURES_UNTIL_TOLD = 15;
     uint32_t m_nextCheckTick = 0;
+    int m_failures = 0;  ///< attempts in a row that have found no server for matches
     Engine::RunningRoutine m_routine;
 };
 
