@@ -124,7 +124,29 @@ struct TeamInExplorationUpdater : DrovSystem {
         bool isPlaying = false;
         for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
             isPlaying |= member.Is<InExploration>();
+        if (!isPlaying && p_team.Is<InExploration>()) WaitForNextMatch(p_team);
         p_team.Set<InExploration>(isPlaying);
+    }
+
+private:
+    /// Friends who found no seat beside the team keep their places in the line. The others have just played, and may
+    /// want to do something else. So they leave the team, as after every match, and are invited again.
+    void WaitForNextMatch(GameEntity& p_team) const {
+        const InWaitingLine* longest = nullptr;
+        std::vector<GameEntity*> others;
+        for (GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value)) {
+            const auto* wait = member.TryGet<InWaitingLine>();
+            if (!wait)
+                others.push_back(&member);
+            else if (!longest || wait->StartTick < longest->StartTick)
+                longest = wait;
+        }
+        if (!longest) return;
+        p_team.Replace<InWaitingLine>(*longest);
+        for (GameEntity* player : others) {
+            player->Remove<Teams::TeamRef>();
+            player->TryRemove<Teams::TeamNameRef>();
+        }
     }
 };
 

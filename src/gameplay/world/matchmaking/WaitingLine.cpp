@@ -153,20 +153,29 @@ private:
     }
 };
 
-/// A player is shown as waiting only when the line contains the user.
+/// A player is shown as waiting only when the line contains the user. Friends who wait beside a team that plays are
+/// shown as well.
 struct PlayerInWaitingLineUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Teams::TeamRef, Networking::Snapshots::Authority>();
 
     void Update(GameEntity& p_player) {
+        const auto start = StartOf(p_player);
+        if (!start || !IsAmong(p_player.Get<UserRef>().UserID, UsersIn<WaitingLine>(Game())))
+            return p_player.TryRemove<InWaitingLine>();
+        if (const auto* own = p_player.TryGet<InWaitingLine>(); own && own->StartTick == *start) return;
+        p_player.Replace<InWaitingLine>({*start});
+        p_player.Replace<LastWaitingLine>({*start});
+    }
+
+private:
+    /// The tick since which the player wants to play. None for a player who doesn't.
+    std::optional<uint32_t> StartOf(const GameEntity& p_player) const {
         const GameEntity* team = Teams::TeamOf(Game(), p_player);
-        const auto* wait = team ? team->TryGet<InWaitingLine>() : nullptr;
+        if (!team) return std::nullopt;
+        if (const auto* wait = team->TryGet<InWaitingLine>()) return wait->StartTick;
+        if (!HasMissedStart(p_player, *team)) return std::nullopt;
         const auto* own = p_player.TryGet<InWaitingLine>();
-        if (!wait || !IsAmong(p_player.Get<UserRef>().UserID, UsersIn<WaitingLine>(Game()))) {
-            if (own) p_player.Remove<InWaitingLine>();
-        } else if (!own || own->StartTick != wait->StartTick) {
-            p_player.Replace<InWaitingLine>(*wait);
-            p_player.Replace<LastWaitingLine>({wait->StartTick});
-        }
+        return own ? own->StartTick : TimeHelpers::Now(Role());
     }
 };
 

@@ -256,22 +256,27 @@ struct FriendsReuniter : DrovSystem {
 
     void Initialize() { m_back = Game().GetGroup(Whom); }
     void Update(GameEntity& p_player) {
-        const GameEntity* found = nullptr;
-        for (const GameEntity& mate : m_back) {
+        if (!m_back.Contains(p_player)) return;  // was invited a moment ago
+        GameEntity* found = nullptr;
+        for (GameEntity& mate : m_back) {
             if (&mate == &p_player || mate.Get<LastTeam>().Name != p_player.Get<LastTeam>().Name) continue;
-            // One who is alone may leave for the others at the same time.
-            if (!found || IsAlone(*found)) found = &mate;
+            if (!found || RankOf(mate) > RankOf(*found)) found = &mate;
         }
         if (!found) return;
-        if (!IsAlone(p_player))
-            Invite(p_player, *found);
-        else
-            Invite(*found, p_player);
+        const bool isHost = RankOf(p_player) > RankOf(*found);
+        GameEntity& guest = isHost ? *found : p_player;
+        Invite(isHost ? p_player : *found, guest);
         // Otherwise, leaving the team later would bring the next invitation.
-        p_player.Remove<LastTeam>();
+        guest.Remove<LastTeam>();
     }
 
 private:
+    /// The friend with the highest rank invites the others. One who is alone may leave for the others at the same time,
+    /// but one who waits for the next match would lose the place.
+    int RankOf(const GameEntity& p_player) const {
+        if (!IsAlone(p_player)) return 2;
+        return TeamOf(Game(), p_player)->Has<Episodes::InWaitingLine>();
+    }
     bool IsAlone(const GameEntity& p_player) const {
         const GameEntity* team = TeamOf(Game(), p_player);
         return IsOfPlayers(team) && MembersOf(*team) == 1;

@@ -124,6 +124,30 @@ TEST_F(LocalLine, AFriendWhoFindsNoSeatReadsHowLongTheMatchLastsUntilOneIsFreeOr
     EXPECT_FALSE(TeamOnClient(2).Has<RunningMatch>()) << "nobody waits any more";
 }
 
+TEST_F(LocalLine, AFriendWhoFoundNoSeatKeepsThePlaceForTheNextMatchAndTheOthersAreAsked) {
+    Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config = {2, {1}, {900}}; });
+    Join(1, 0);
+    StartEpisode(Players.Match);
+    SetSessionUsers(Server.game, {"user0", "user1"});
+    Join(2, 0);
+    Players.Match.RunTicks(10);
+    ASSERT_TRUE(Players.OnClient(2).Has<InWaitingLine>());
+    const uint32_t since = Players.OnServer(2).Get<InWaitingLine>().StartTick;
+    Server.game.ReplaceUnique<Episode>({EPhase::Ended});
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(UsersIn<WaitingLine>(Server.game), Names{"user2"});
+    ASSERT_TRUE(TeamOnClient(2).Has<InWaitingLine>());
+    EXPECT_EQ(TeamOnClient(2).Get<InWaitingLine>().StartTick, since);
+    size_t asked = 0;
+    for (const GameEntity& invitation : Server.game.GetGroup(AllOf<Teams::PlayerInvitation>())) {
+        EXPECT_EQ(invitation.Get<Teams::PlayerInvitation>().TeamId, IdOf(TeamOnClient(2)));
+        ++asked;
+    }
+    EXPECT_EQ(asked, 2);
+    ASSERT_TRUE(Players.Match.RunUntil([&] { return !Session().empty(); }, 1800));
+    EXPECT_EQ(Session(), Names{"user2"});
+}
+
 TEST_F(LocalLine, TheFirstFriendWhoIsBackInvitesTheOthersAgainButNoStranger) {
     Join(1, 0);
     Join(2, 0);
@@ -320,6 +344,39 @@ TEST_F(OnlineLine, AFriendWhoComesLateGetsAFreeServerAndWithoutOneTheSeatOfABot)
     Toggle(cyd);
     WAIT(Online, HasArrived(cyd));
     EXPECT_TRUE(HasArrived(ann));
+}
+
+TEST_F(OnlineLine, AFriendWhoCameTooLateForTheTeamsMatchGetsIntoTheNextOne) {
+    GameEntity& ann = Arrive("Ann");
+    Online.Services.Player("Bob");  // of the other faction
+    GameEntity& cyd = Arrive("Cyd");
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    Server->game.ReplaceUnique<Episode>({EPhase::Result});
+    WAIT(Online, Online.Stored("SELECT server FROM sessions WHERE is_decided") == "main");
+    CreateCommand<Teams::Inputs::JoinTeam>(*Server, {ann.Get<Teams::TeamRef>().TeamId}, IdOf(cyd));
+    WAIT(Online, cyd.Has<InWaitingLine>());
+    Online.Services.Skip(std::chrono::seconds(10));
+    Server->game.ReplaceUnique<Episode>({EPhase::Ended});
+    WAIT(Online, HasArrived(cyd));
+    EXPECT_FALSE(ann.Is<InExploration>()) << "nobody has asked her";
+}
+
+TEST_F(OnlineLine, TheReasonToWaitOutlastsACallThatFails) {
+    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    Server->game.ReplaceUnique<Episode>({EPhase::Result});
+    Toggle(bob);
+    const auto team = [&] { return Teams::TeamOf(Server->game, bob); };
+    WAIT(Online, team()->Has<RunningMatch>());
+    const std::string get = "world.v1.Sessions/Get";
+    Online.Services.Fail(get);
+    const int calls = Online.Services.CallsTo(get);
+    WAIT(Online, Online.Services.CallsTo(get) >= calls + 3);
+    EXPECT_TRUE(team()->Has<RunningMatch>());
+    EXPECT_FALSE(team()->Is<NoMatchServer>());
+    WAIT(Online, team()->Is<NoMatchServer>());
+    Online.Services.Heal();
+    WAIT(Online, team()->Has<RunningMatch>() && !team()->Is<NoMatchServer>());
 }
 
 TEST_F(OnlineLine, TheEndOfASessionIsReportedUntilTheBackendHasIt) {
