@@ -91,7 +91,10 @@ void Fill(V1::PurchasedCard& p_message, const OwnedCard& p_card) {
     p_message.set_card_template(p_card.Template);
 }
 
+/// The host may have raised the price since the buyer read it.
 V1::Purchase Pay(Call& p_call, const V1::BuyRequest& p_request, int64_t p_price) {
+    if (p_request.has_price() && p_request.price() < static_cast<uint64_t>(p_price))
+        throw Refusal(OutOfRange, "It costs " + std::to_string(p_price) + " now");
     V1::Purchase purchase;
     purchase.set_user_money(Debit(p_call, p_request.user_id(), p_price));
     return purchase;

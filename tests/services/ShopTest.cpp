@@ -129,6 +129,30 @@ TEST_F(Shop, SellsOnlyWhatTheBuyerHasSeenThoughTheContentWasReordered) {
     EXPECT_EQ(Owned(), Json::array({"Cap", "Crown"}));
 }
 
+TEST_F(Shop, SellsNothingForMoreThanTheBuyerHasRead) {
+    Pay(m_ann, 1000);
+    m_ann.Ask("shop.v1.Shop/GetDailyOffer", m_me);
+    const struct {
+        const char* Method;
+        int Bucket, Price;
+    } offers[] = {{"shop.v1.Shop/BuyFromDaily", 0, 0},
+                  {"shop.v1.Shop/BuyFromDaily", 1, 250},
+                  {"shop.v1.Shop/BuyBooster", 0, 100},
+                  {"shop.v1.Shop/BuyAvatarAsset", 1, 300}};
+    int money = 1000;
+    for (const auto& [method, bucket, price] : offers) {
+        Json order = Bucket(bucket);
+        if (price > 0) {
+            order["price"] = price - 1;
+            EXPECT_EQ(m_ann.Try(method, order), OutOfRange) << method;
+            EXPECT_EQ(MoneyOf(m_ann), money);
+        }
+        order["price"] = price;
+        m_ann.Ask(method, order);
+        EXPECT_EQ(MoneyOf(m_ann), money -= price);
+    }
+}
+
 TEST_F(Shop, AnOutfitIsOwnedOnlyOnceItIsPaid) {
     EXPECT_EQ(m_ann.Ask("avatar.Assets/List")["assets"][1]["cost"], "300");
     EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyAvatarAsset", Bucket(1)), FailedPrecondition);

@@ -172,8 +172,9 @@ struct BuyRequest {
     std::string UserId;
     int32_t BucketIndex = 0;
     std::string ItemId;
+    std::optional<uint64_t> Price;  ///< as the buyer has read it; none when nobody has shown it
 };
-FIELDS(BuyRequest, UserId, BucketIndex, ItemId)
+FIELDS(BuyRequest, UserId, BucketIndex, ItemId, Price)
 
 struct PurchasedBooster {
     std::string BoosterId;

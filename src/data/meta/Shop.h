@@ -1,6 +1,7 @@
 // The shop's menu. Clients buy from the backend; nothing here is sent to game servers.
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <variant>
 #include <vector>
 
@@ -67,7 +68,8 @@ COMPONENT(OutfitDeals, .UI = {.Number = 130, .Changed = 228})
 
 }
 
-// Each order also names the item that the player has seen in that bucket, because the shelf may have changed since.
+// Each order also has the item and the price that the player has seen in that bucket, because the shelf may have
+// changed since.
 namespace Drovix::Shop::Inputs {
 
 struct OpenShopMenu {};
@@ -81,22 +83,25 @@ COMPONENT(CloseShopMenu, .Commands = {149})
 struct BuyFromDailyOffers {
     int32_t BucketId = 0;
     Text ItemId = {};
+    std::optional<uint64_t> Price = {};
 };
-FIELDS(BuyFromDailyOffers, BucketId, ItemId)
+FIELDS(BuyFromDailyOffers, BucketId, ItemId, Price)
 COMPONENT(BuyFromDailyOffers, .Commands = {147})
 
 struct BuyFromBoosterPacks {
     int32_t BucketId = 0;
     Text ItemId = {};
+    std::optional<uint64_t> Price = {};
 };
-FIELDS(BuyFromBoosterPacks, BucketId, ItemId)
+FIELDS(BuyFromBoosterPacks, BucketId, ItemId, Price)
 COMPONENT(BuyFromBoosterPacks, .Commands = {146})
 
 struct BuyFromOutfitDeals {
     int32_t BucketId = 0;
     Text ItemId = {};
+    std::optional<uint64_t> Price = {};
 };
-FIELDS(BuyFromOutfitDeals, BucketId, ItemId)
+FIELDS(BuyFromOutfitDeals, BucketId, ItemId, Price)
 COMPONENT(BuyFromOutfitDeals, .Commands = {148})
 
 }

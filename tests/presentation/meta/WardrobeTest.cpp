@@ -1,3 +1,4 @@
+#include "backend/api/Meta.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/backend/RecordCache.h"
 #include "data/backend/Requests.h"
@@ -59,6 +60,28 @@ TEST_F(Wardrobe, SellsAllThatHasAPriceThereAndThePlayerWearsItAtOnce) {
         if (!Owns(item.Id) && !item.NpcOnly)
             CreateCommand<Shop::Inputs::BuyFromOutfitDeals>(Ann, {item.DisplayIndex, item.Id});
     WAIT(Online, std::ranges::all_of(all, [&](auto& p_item) { return p_item.NpcOnly || Owns(p_item.Id); }));
+}
+
+TEST_F(Wardrobe, ShowsThePriceThatTheHostHasRaisedBeforeItSells) {
+    const std::string ann = Online.IdOf("Ann");
+    Online.Server().dBIO.CreateEntity().Add<DB::Bank::WalletOperationRequest>({ann, 1000});
+    const auto money = [&] { return Ann.game.Find<Indices::UserWallet>(ann)->Get<Bank::UserWallet>().Money; };
+    WAIT(Online, money() == 1000);
+    Online.Services.Stop();
+    for (auto& item : Online.Services.Catalogue().AvatarItems)
+        if (item.Id == "shoes_fur") item.Cost = 190;
+    Online.Services.Start();
+    WAIT(Online, !Online.Ended(DB::Call(Ann.dBIO, Api::Assets::List, {})).HasFailed());
+    Tap("PageClothes");
+    Tap("Shoes");
+    Tap("150");
+    Tap("Buy");
+    WAIT(Online, Shows("The price has changed.\nYou have paid nothing."));
+    WAIT(Online, FindTouchable("190").has_value());
+    EXPECT_FALSE(Owns("shoes_fur"));
+    Tap("190");
+    Tap("Buy");
+    WAIT(Online, Owns("shoes_fur") && money() == 810);
 }
 
 TEST_F(Wardrobe, StaysOpenUntilTheLookIsSaved) {

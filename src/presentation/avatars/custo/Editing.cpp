@@ -26,19 +26,22 @@ using namespace UI;
 using Drovix::UI::CustoItemList;
 using Drovix::UI::NewUnlockedItems;
 
-/// This asks until the catalogue comes, because without it a new player could never leave the menu.
-struct CustoItemAssetLoader : DelayedInitSystem {
-    bool IsReady() override { return DB::CanCall(DBIO(), Api::Assets::List); }
-    void Setup() override { m_routine.Start(Read()); }
+/// This asks until the catalogue comes, because without it a new player could never leave the menu. To read it again,
+/// destroy it.
+struct CustoItemAssetLoader : DrovSystem {
+    void Execute() {
+        if (UI().HasUnique<CustoItemList>() || m_routine.IsRunning() || !DB::CanCall(DBIO(), Api::Assets::List)) return;
+        m_routine.Start(Read());
+    }
 
 private:
     Engine::Routine Read() {
-        while (true) {
-            const auto list = DB::Call(DBIO(), Api::Assets::List, {});
-            co_await list;
-            if (!list.HasFailed()) co_return (void) UI().ReplaceUnique<CustoItemList>({list.Result().Assets});
+        const auto list = DB::Call(DBIO(), Api::Assets::List, {});
+        co_await list;
+        if (list.HasFailed())
             co_await Engine::Seconds(DB::RETRY_SECONDS);
-        }
+        else
+            UI().ReplaceUnique<CustoItemList>({list.Result().Assets});
     }
 
     Engine::RunningRoutine m_routine;

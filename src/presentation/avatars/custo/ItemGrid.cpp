@@ -41,13 +41,18 @@ void BuyableGridItem::Init(Backend::AvatarAPI::Asset p_record, std::shared_ptr<c
     m_picture->SetSprite(Item->Asset.IconRef);
     m_lock->SetAlpha(IsUnlocked ? 0 : 1);
     m_minLevel->SetText(std::to_string(Item->Asset.Tier.MinLevelToUnlock));
-    m_price->SetText(Localization::NumberText(AvatarAsset.Cost));
+    SetPrice(AvatarAsset.Cost);
     Owner().SetActive(false);
 }
 
 void BuyableGridItem::SetOwned(bool p_isOwned) {
     IsOwned = p_isOwned;
     m_buy->Display(AvatarAsset.Cost > 0 && !p_isOwned);
+}
+
+void BuyableGridItem::SetPrice(int64_t p_price) {
+    AvatarAsset.Cost = p_price;
+    m_price->SetText(Localization::NumberText(p_price));
 }
 
 void BuyableGridItem::SetNew(bool p_isNew) { m_new->SetAlpha(p_isNew ? 1 : 0); }
@@ -91,6 +96,16 @@ void AvatarCustoItemGrid::OnUpdate() {
     const DBEntity* user = IsLinked() && m_isBuilt ? Role().dB.UniqueEntity<Users::LocalUser>() : nullptr;
     const size_t owned = user && user->Has<DB::OwnedItems>() ? user->Get<DB::OwnedItems>().Ids.size() : 0;
     if (user && std::exchange(m_ownedItems, owned) != owned) UpdateFilter();
+    const bool hasPrices = !m_isBuilt || Role().uI.HasUnique<CustoItemList>();
+    if (!std::exchange(m_hasPrices, hasPrices) && hasPrices) UpdatePrices();
+}
+
+/// The catalogue was read again, because something costs more than it said.
+void AvatarCustoItemGrid::UpdatePrices() {
+    for (const auto& record : Role().uI.Unique<CustoItemList>().Items)
+        for (BuyableGridItem* tile : m_gridItems)
+            if (tile->AvatarAsset.Id == record.Id) tile->SetPrice(record.Cost);
+    UpdateFilter();
 }
 
 /// The order of the tiles: first "nothing", then owned items from the most expensive down, then the others by level,
@@ -155,7 +170,7 @@ class CustoPurchaseConfirmationView final : public Engine::ComponentWith<Purchas
     }
 
     void Show(BuyableGridItem* p_tile) {
-        m_order = {p_tile->AvatarAsset.DisplayIndex, p_tile->AvatarAsset.Id};
+        m_order = {p_tile->AvatarAsset.DisplayIndex, p_tile->AvatarAsset.Id, p_tile->AvatarAsset.Cost};
         const ItemAsset& item = p_tile->Item->Asset;
         const std::string name = LocalizedTextProvider::WithTerm(item.DisplayName).GetText();
         m_purchasePreview->SetSprite(item.IconRef);

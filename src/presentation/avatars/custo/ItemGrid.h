@@ -16,6 +16,7 @@ public:
     /// The price is shown until the user owns the item.
     void SetOwned(bool p_isOwned);
     void SetNew(bool p_isNew);
+    void SetPrice(int64_t p_price);
 
     Backend::AvatarAPI::Asset AvatarAsset;
     std::shared_ptr<const Avatars::Item> Item;
@@ -48,6 +49,7 @@ private:
     Engine::Routine Build();
     void AddTile(const Backend::AvatarAPI::Asset& p_record, const Entitlement& p_user);
     void UpdateFilter();
+    void UpdatePrices();
     BuyableGridItem* TileOf(const Item& p_item) const;
     void OnSelectItem(BuyableGridItem& p_tile);
 
@@ -60,6 +62,7 @@ private:
     EBodyPart m_cachedCategory = EBodyPart::None;
     size_t m_ownedItems = 0;
     bool m_isBuilt = false;
+    bool m_hasPrices = true;
 };
 
 }

@@ -10,6 +10,7 @@
 #include "data/meta/CardInputs.h"
 #include "data/meta/Progression.h"
 #include "data/meta/Shop.h"
+#include "data/ui/AvatarItems.h"
 #include "engine/Routine.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "net/inputs/InputService.h"
@@ -19,6 +20,7 @@ namespace Drovix::Shop {
 
 using namespace Inputs;
 using DB::Shop::ShopContent;
+using Drovix::UI::CustoItemList;
 using UI::ShopMenu;
 
 static int32_t PriceOf(const Backend::ShopAPI::V1::ShelfBucket& p_bucket) {
@@ -86,7 +88,7 @@ private:
         const auto* user = DB::UserDBUtil::Local(this->DB());
         if (!m_routine.IsRunning()) m_orders.clear();  // an error has ended it
         if (!user || std::ranges::count(m_orders, p_order.BucketId, &Api::BuyRequest::BucketIndex)) return;
-        m_orders.push_back({user->Id, p_order.BucketId, p_order.ItemId.value_or("")});
+        m_orders.push_back({user->Id, p_order.BucketId, p_order.ItemId.value_or(""), p_order.Price});
         if (!m_routine.IsRunning()) m_routine.Start(BuyAll());
     }
 
@@ -100,9 +102,10 @@ private:
         if (purchase.HasFailed()) {
             const DB::EStatus status = DB::StatusOf(purchase);
             const bool isUnpaid = DB::WasNotCarriedOut(status);
-            const char* const news = isUnpaid                          ? "Shop.Away"
-                                     : status == DB::EStatus::NotFound ? "Shop.Changed"
-                                                                       : "Shop.Failed";
+            const char* const news = isUnpaid                            ? "Shop.Away"
+                                     : status == DB::EStatus::NotFound   ? "Shop.Changed"
+                                     : status == DB::EStatus::OutOfRange ? "Shop.Dearer"
+                                                                         : "Shop.Failed";
             NotificationsUtil::CreateNotification(this->UI(), Localization::TermTable::Translate({news}),
                                                   Drovix::UI::Notifications::ENotificationType::Centered);
             if (isUnpaid) {
@@ -110,9 +113,10 @@ private:
                 m_orders.resize(1);
                 co_return ShowSameShelves();
             }
-            // Perhaps only the reply was lost, or the wallet or the shelf was out of date.
+            // Perhaps only the reply was lost, or the wallet, the shelf or the prices of clothes were out of date.
             ReadHoldingsAgain();
             ShopUtility::ReadOwnedItems(this->Role());
+            if (UIEntity* clothes = this->UI().template UniqueEntity<CustoItemList>()) this->UI().Destroy(*clothes);
         } else if (purchase.Result().Items.empty() || !Announce(purchase.Result().Items.front())) {
             JDebug::LogError("The purchase holds no item of its shelf");
         }

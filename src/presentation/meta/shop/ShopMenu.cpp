@@ -69,13 +69,13 @@ public:
     void FocusCard(const Card& p_offer, CardsEntity* p_card) {
         CardsUtility::Link(m_card->Controls(), Role(), p_card);
         Focus(true, p_offer.Price, [this, p_offer] {
-            Send<Inputs::BuyFromDailyOffers>({p_offer.BucketIndex, p_offer.CardTemplateId});
+            Send<Inputs::BuyFromDailyOffers>({p_offer.BucketIndex, p_offer.CardTemplateId, p_offer.Price});
         });
     }
     void FocusBooster(const BoosterPack& p_offer) {
         m_booster->Setup(p_offer.BoosterTemplateId.value_or(""));
         Focus(false, p_offer.Price, [this, p_offer] {
-            Send<Inputs::BuyFromBoosterPacks>({p_offer.BucketIndex, p_offer.BoosterTemplateId});
+            Send<Inputs::BuyFromBoosterPacks>({p_offer.BucketIndex, p_offer.BoosterTemplateId, p_offer.Price});
         });
     }
 
