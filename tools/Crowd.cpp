@@ -172,13 +172,13 @@ public:
     /// Attacks in each of the ways.
     bool WithstandsAll() {
         if (m_options.Floods.empty()) return true;
-        std::puts("A tick before and during each attack, in ms. CPU is that of the main thread alone.");
+        std::puts("A tick around and during each attack, in ms. CPU is that of the main thread alone.");
         std::printf("%-14s%8s%8s%8s  |%8s%8s%8s%8s%9s%9s%9s%8s\n", "", "p99", "CPU p99", "longest", "p99", "CPU p99",
                     "longest", "times", "MB more", "MB after", "new in s", "log KB");
         const auto failed = std::ranges::count_if(m_options.Floods, [this](const auto* p_kind) {  //
             return !Withstands(*p_kind);
         });
-        std::printf("The longest p99 was %.2f times that before the attack: %s\n", m_slowest.first,
+        std::printf("The longest p99 was %.2f times that around the attack: %s\n", m_slowest.first,
                     std::string(m_slowest.second).c_str());
         return failed == 0;
     }
@@ -211,28 +211,38 @@ private:
                 [this] { return NewAccount(); }};
     }
 
-    struct Ticks {
+    struct Summary {
         float P99, CpuP99, Longest;
         void Print() const { std::printf("%8.2f%8.2f%8.2f", P99, CpuP99, Longest); }
     };
-    static Ticks TicksOf(const std::vector<float>& p_ticks, const std::vector<float>& p_cpu) {
-        return {MathExtension::GetPercentile(p_ticks, 0.99f), MathExtension::GetPercentile(p_cpu, 0.99f),
-                p_ticks.empty() ? 0 : std::ranges::max(p_ticks)};
+    /// The milliseconds of ticks.
+    struct Ticks {
+        std::vector<float> Times, Cpu;
+        void Add(const Ticks& p_more) {
+            Times.insert(Times.end(), p_more.Times.begin(), p_more.Times.end());
+            Cpu.insert(Cpu.end(), p_more.Cpu.begin(), p_more.Cpu.end());
+        }
+        Summary Sum() const {
+            return {MathExtension::GetPercentile(Times, 0.99f), MathExtension::GetPercentile(Cpu, 0.99f),
+                    Times.empty() ? 0 : std::ranges::max(Times)};
+        }
+    };
+    Ticks TakeTicks() { return {std::exchange(m_ticks, {}), std::exchange(m_cpuOfTicks, {})}; }
+
+    /// On a busy machine, a second may pass without a tick.
+    bool HasNoTick(int p_second) const { return m_ticks.empty() && p_second < 10; }
+
+    Ticks PlayQuietly() {
+        TakeTicks();
+        for (int second = 0; second < m_options.Seconds || HasNoTick(second); ++second) PlayASecond("");
+        return TakeTicks();
     }
-    Ticks TakeTicks() { return TicksOf(std::exchange(m_ticks, {}), std::exchange(m_cpuOfTicks, {})); }
 
     /// Prints a line about that attack.
     bool Withstands(const FloodKind& p_kind) {
         constexpr double MOST_MEGABYTES = 20, MOST_SECONDS_TO_COME_IN = 30;
         constexpr double USUAL_SECONDS_TO_COME_IN = 3, MOST_TIMES = 1.2;
-        TakeTicks();
-        // On a busy machine, a second may pass without a tick.
-        const auto hasNoTick = [&](int p_second) { return m_ticks.empty() && p_second < 10; };
-        for (int second = 0; second < m_options.Seconds || hasNoTick(second); ++second) PlayASecond("");
-        // Ten seconds have only three ticks beyond the 99th percentile, so all quiet seconds of this run count.
-        std::ranges::copy(std::exchange(m_ticks, {}), std::back_inserter(m_quietTicks));
-        std::ranges::copy(std::exchange(m_cpuOfTicks, {}), std::back_inserter(m_cpuOfQuietTicks));
-        const Ticks before = TicksOf(m_quietTicks, m_cpuOfQuietTicks);
+        if (m_quiet.Times.empty()) m_quiet = PlayQuietly();
         const int calls = CallsOfPlayers();
         const double megabytes = m_world.Megabytes(), logSize = static_cast<double>(m_world.LogSize());
         m_flood = p_kind.Start(Target());
@@ -250,25 +260,30 @@ private:
             return !newcomer.LoggedInAt() && SecondsSinceStart() < begin + MOST_SECONDS_TO_COME_IN;
         };
         double most = 0;
-        for (int second = 0; second < m_options.Seconds || isWaiting() || hasNoTick(second); ++second) {
+        for (int second = 0; second < m_options.Seconds || isWaiting() || HasNoTick(second); ++second) {
             PlayASecond("");
             most = std::max(most, m_world.Megabytes() - megabytes);
         }
         const double patience = newcomer.LoggedInAt().value_or(INFINITY) - begin;
-        const Ticks during = TakeTicks();
+        const Summary during = TakeTicks().Sum();
         m_flood.reset();
         m_clients.pop_back();
         const bool haveAllStayed = AreAllServed() && CallsOfPlayers() == calls;
-        const float times = during.P99 / before.P99;
+        const double megabytesAfter = m_world.Megabytes() - megabytes;
+        const double logged = static_cast<double>(m_world.LogSize()) - logSize;
+        // A match gets fuller with time, so the quiet seconds on both sides of the attack count.
+        Ticks around = std::exchange(m_quiet, PlayQuietly());
+        around.Add(m_quiet);
+        const Summary quiet = around.Sum();
+        const float times = during.P99 / quiet.P99;
         if (p_kind.AimsAtNobody) m_timesByMachine = std::max(times, 1.f);
         m_slowest = std::max(m_slowest, {times, p_kind.Name});
         std::printf("%-14s", std::string(p_kind.Name).c_str());
-        before.Print();
+        quiet.Print();
         std::printf("  |");
         during.Print();
-        std::printf("%8.2f%9.1f%9.1f%9.1f%8.1f%s%s\n", times, most, m_world.Megabytes() - megabytes, patience,
-                    (static_cast<double>(m_world.LogSize()) - logSize) / 1e3, hasBegun ? "" : "  it never began",
-                    haveAllStayed ? "" : "  players were put out");
+        std::printf("%8.2f%9.1f%9.1f%9.1f%8.1f%s%s\n", times, most, megabytesAfter, patience, logged / 1e3,
+                    hasBegun ? "" : "  it never began", haveAllStayed ? "" : "  players were put out");
         const bool isInTime =
             !JudgesTimes() || (patience < USUAL_SECONDS_TO_COME_IN && times < MOST_TIMES * m_timesByMachine);
         return hasBegun && most < MOST_MEGABYTES && std::isfinite(patience) && haveAllStayed && isInTime;
@@ -332,7 +347,7 @@ private:
     DeltaContents m_deltas;
     std::list<ThinClient> m_clients;
     std::unique_ptr<Flood> m_flood;
-    std::vector<float> m_quietTicks, m_cpuOfQuietTicks;  ///< without an attack
+    Ticks m_quiet;                                 ///< since the last attack
     std::pair<float, std::string_view> m_slowest;  ///< how many times as long a tick took, and during which attack
     /// how many times as long a tick takes only because the attacker works on the same machine
     float m_timesByMachine = 1;

@@ -1,6 +1,7 @@
 #include "telemetry/admin/HttpListener.h"
 
 #include <poll.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 
 #include <algorithm>
@@ -97,6 +98,9 @@ HttpListener::~HttpListener() {
 }
 
 void HttpListener::Run() {
+    // Floods of requests shall not take a processor from the server's ticks. On Linux, this counts for one thread.
+    constexpr int LESS_URGENT = 10;
+    setpriority(PRIO_PROCESS, 0, LESS_URGENT);
     std::vector<pollfd> handles;
     while (true) {
         Wait(handles);
