@@ -129,10 +129,12 @@ struct ArenaConfigComponent {
     LocalizedString BuildingInDangerNotification;  ///< with the variable BUILDING_NAME, like the next one
     LocalizedString TurretDestroyedNotification;
     Times::Duration TeleportDuration;  ///< how long a player waits to be taken back to the base
+    float FirstCoreDamage = 1;         ///< a factor on the damage that cores receive, when a match begins
+    float CoreDamageGrowth = 0;        ///< of that factor, a minute
 };
 FIELDS(ArenaConfigComponent, TurretTemplate, CoreTemplate, RangeMinionTemplate, MeleeMinionTemplate, MinionWaveInterval,
        NbRangeMinionsPerWave, NbMeleeMinionsPerWave, FirstWaveDelay, BuildingInDangerDuration,
-       BuildingInDangerNotification, TurretDestroyedNotification, TeleportDuration)
+       BuildingInDangerNotification, TurretDestroyedNotification, TeleportDuration, FirstCoreDamage, CoreDamageGrowth)
 COMPONENT(ArenaConfigComponent, .Config = {6}, .IsUnique = true)
 
 }

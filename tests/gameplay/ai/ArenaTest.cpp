@@ -59,6 +59,22 @@ TEST(Arena, AFallenCoreCannotBeRevived) {
     });
 }
 
+TEST(Arena, ACoreStandsAnEarlyAttackBetterThanALateOne) {
+    TestArena arena(1, 0);
+    GameEntity& core = *arena.CoreOf("occult");
+    const auto damage = [&] {
+        arena.Match.RunTicks();
+        return Combat::CombatUtility::GetReceivedDamage(core, {100});
+    };
+    const float early = damage();
+    GameEntity& match = *arena.Game().UniqueEntity<Episodes::Episode>();
+    constexpr uint32_t TWELVE_MINUTES = 12 * 60 * 30;
+    Times::Timer timer = match.Get<Times::Timer>();
+    timer.StartTick -= TWELVE_MINUTES;
+    match.Replace(timer);
+    EXPECT_GT(damage(), 2 * early);
+}
+
 TEST(Arena, AWaveThatMeetsNobodyBringsDownTurretAndCore) {
     TestArena arena(1, 0);
     GameContext& game = arena.Game();

@@ -8,6 +8,7 @@
 #include "core/math/Vectors.h"
 #include "core/systems/Scheduled.h"
 #include "data/ai/Arena.h"
+#include "data/combat/Damage.h"
 #include "data/combat/Health.h"
 #include "data/realm/Realms.h"
 #include "data/world/Factions.h"
@@ -111,6 +112,19 @@ private:
     }
 };
 
+/// A core gets weaker from minute to minute. So an early attack rarely ends a match, and a late one does.
+struct CoreWeakener : DrovSystem {
+    static constexpr auto Whom = AllOf<Core>();
+    void Update(GameEntity& p_core) {
+        const auto exploring = EpisodeUtil::TryGetTimeInExploration(Role());
+        if (!exploring) return;
+        const auto& config = Config().Unique<ArenaConfigComponent>();
+        const float minutes = std::floor(exploring->Seconds() / 60);
+        p_core.ReplaceIfDifferent<ReceivedDamageMultiplier>(
+            {.BaseDamageReduction = config.FirstCoreDamage + minutes * config.CoreDamageGrowth});
+    }
+};
+
 struct BuildingInDangerRemover : DrovSystem {
     static constexpr auto Whom = AllOf<BuildingInDanger>();
     void Update(GameEntity& p_building) {
@@ -135,5 +149,6 @@ SCHEDULED(Arena::ArenaElementsDestroyer)
 SCHEDULED(Arena::ArenaKOElementsDestroyer)
 SCHEDULED(Arena::ArenaElementsCreator)
 SCHEDULED(Arena::ArenaMinionsWaveCreator)
+SCHEDULED(Arena::CoreWeakener)
 SCHEDULED(Arena::BuildingInDangerRemover)
 SCHEDULED(Arena::BuildingInDangerAdder)

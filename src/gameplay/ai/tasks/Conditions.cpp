@@ -400,6 +400,23 @@ struct IsTurnToAttack : ConditionTaskEntity {
 };
 FIELDS(IsTurnToAttack, FirstTurn, Length, Growth)
 
+/// True for a core while a turret of its side stands.
+struct IsGuardedCore : ConditionTaskEntity {
+    EntityParameter Target;
+    bool OnCheck() override {
+        const GameEntity* core = Target->Get();
+        if (!core || !core->Is<Arena::Core>()) return false;
+        if (!m_turrets) m_turrets = Game().GetGroup(AllOf<Arena::Turret, FactionRef>().NoneOf<KnockedOut>());
+        for (const GameEntity& turret : *m_turrets)
+            if (AreOfOneFaction(turret, *core)) return true;
+        return false;
+    }
+
+private:
+    std::optional<GroupOf<In::Game>> m_turrets;
+};
+FIELDS(IsGuardedCore, Target)
+
 /// Finds the enemy's turret with the least health, or the core when few turrets stand. So all agents of a side find the
 /// same building.
 struct SearchWeakestBuilding : ConditionTaskEntity {
@@ -435,9 +452,9 @@ FIELDS(SearchWeakestBuilding, MaxTurrets, Result)
 void AddConditionTasks(TaskTable& p_table) {
     p_table.Add<CanAttack, CheckAIState, CheckKOAllies, CheckNearLoots, DistanceBetween, EntityIsAlive, EntityIsFrozen,
                 HasCurrentWeapon, HasDestination, HasPlayerInRange, HasTarget, HpTester, InExploration, InRange,
-                IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached, IsInAttackCooldown,
-                IsKnockedOut, IsOfKind, IsPersonUnderFire, IsRegenerating, IsSpareInLane, IsTargetVisible,
-                IsTurnToAttack, ReceiveDamage, SearchAttackerOfBuilding, SearchTargetInCombatRange,
+                IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached, IsGuardedCore,
+                IsInAttackCooldown, IsKnockedOut, IsOfKind, IsPersonUnderFire, IsRegenerating, IsSpareInLane,
+                IsTargetVisible, IsTurnToAttack, ReceiveDamage, SearchAttackerOfBuilding, SearchTargetInCombatRange,
                 SearchWeakestBuilding, SeePlayer, ShouldReload, TargetAlive, TargetIsInWeaponRange>();
 }
 
