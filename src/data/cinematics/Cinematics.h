@@ -189,7 +189,7 @@ struct CinematicResume {
 };
 FIELDS(CinematicResume, CinematicId)
 COMPONENT(CinematicResume, .Commands = {45}, .Key = 223)
-INPUT(CinematicResume, .From = Player, .PerTick = 4, .Bytes = 16)
+INPUT(CinematicResume, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 struct CinematicEnd {
     uint32_t CinematicId = 0;
@@ -204,6 +204,6 @@ struct CinematicStop {
 };
 FIELDS(CinematicStop, CinematicId, Forced)
 COMPONENT(CinematicStop, .Commands = {46}, .Key = 224)
-INPUT(CinematicStop, .From = Player | Server, .PerTick = 4, .Bytes = 16)
+INPUT(CinematicStop, .From = Player | Server, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
 }

@@ -3,7 +3,6 @@
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
-#include "core/life/TimeHelpers.h"
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -136,16 +135,12 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
             CreateInput<Users::UI::Inputs::BackToPreviousMenu>(Role());
     }
 
-    /// Sends the input until the cinematic closes the menu.
+    /// Sends the input until the cinematic closes the menu, because its pause may begin only after the first one.
     Engine::Routine ResumeCinematic() {
         co_await Engine::Seconds(0.2);
-        for (uint32_t sentTick = 0;;) {
-            const auto* cinematic = OfLocalPlayer<Cinematics::CinematicRef>();
-            const uint32_t now = TimeHelpers::Now(Role());
-            if (cinematic && std::exchange(sentTick, now) != now)
+        for (;; co_await Engine::Seconds(0.5))
+            if (const auto* cinematic = OfLocalPlayer<Cinematics::CinematicRef>())
                 CreateInput<Cinematics::Inputs::CinematicResume>(Role(), {cinematic->Id});
-            co_await Engine::NextFrame();
-        }
     }
 
     std::string UserName() const {

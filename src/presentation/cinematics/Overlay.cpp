@@ -156,8 +156,10 @@ class CinematicAutoFadeOutView final : public AAutoFadeView<CinematicAutoFadeOut
         m_fadeOut->SetColor(clear);
         const Engine::Tween fade = TweenAlpha(*m_fadeOut, 1, p_fade.Duration.Seconds());
         while (fade.IsActive()) co_await Engine::NextFrame();
+        uint32_t sentTick = 0;
         for (; Role().game.Find<Indices::Id>(p_fade.CinematicId); co_await Engine::NextFrame())
-            Send<CinematicEnd>({p_fade.CinematicId});
+            if (const uint32_t now = TimeHelpers::Now(Role()); std::exchange(sentTick, now) != now)
+                Send<CinematicEnd>({p_fade.CinematicId});
         m_fadeOut->SetColor(clear);
     }
 

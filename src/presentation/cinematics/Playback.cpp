@@ -111,10 +111,7 @@ private:
         while (!m_asset->IsDone() || !HasOverlay(Role())) co_await Engine::NextFrame();
         if (m_asset->Prefab()) m_sequence = m_asset->Prefab()->Clone(&Owner());
         TimelinePlayer* player = m_sequence ? m_sequence->Find<TimelinePlayer>() : nullptr;
-        if (!player) {
-            co_await GiveUp();
-            co_return;
-        }
+        if (!player) co_return GiveUp();
         player->IsManual = true;
         const Engine::TimelineSettings& settings = player->Get();
         const float length = settings.Wrap == ETimelineWrap::None ? static_cast<float>(player->Length()) : 0;
@@ -130,13 +127,12 @@ private:
             CreateInput(Role(), ready);
     }
 
-    /// Ends a cinematic that can't be loaded: otherwise the player would wait at the origin for ever. The input is
-    /// repeated until the server has obeyed, because a late input is lost.
-    Engine::Routine GiveUp() {
+    /// Ends a cinematic that can't be loaded: otherwise the player would wait at the origin for ever.
+    void GiveUp() const {
         JDebug::LogError("Failed to load cinematic: " + (m_sequence ? m_asset->Key() + " has no TimelinePlayer"
                                                          : m_asset->HasFailed() ? m_asset->Key()
                                                                                 : "NULL result"));
-        for (;; co_await Engine::Seconds(0.5)) CreateInput<CinematicStop>(Role(), {Entity().Get<Id>().Value, false});
+        CreateInput<CinematicStop>(Role(), {Entity().Get<Id>().Value, false});
     }
 
     bool IsWorldLoaded() const {
@@ -189,16 +185,18 @@ class CinematicPlayingView final : public ViewOf<GameEntity> {
         return std::nullopt;
     }
 
-    void ShowAt(Duration p_elapsed) const {
+    void ShowAt(Duration p_elapsed) {
         const double length = m_player->Length();
         m_player->SetTime(std::min<double>(p_elapsed.Seconds(), length));
         m_player->Evaluate();
-        if (p_elapsed.Seconds() >= length && m_player->Get().Wrap == ETimelineWrap::None)
+        const bool isOver = p_elapsed.Seconds() >= length && m_player->Get().Wrap == ETimelineWrap::None;
+        if (isOver && std::exchange(m_sentTick, Now()) != Now())
             CreateInput<CinematicEnd>(Role(), {Entity().Get<Id>().Value});
     }
 
     Engine::Ref<TimelinePlayer> m_player;
     Engine::Ref<Engine::Animator> m_animator;
+    uint32_t m_sentTick = 0;
 };
 
 }

@@ -88,8 +88,12 @@ TEST_F(CinematicsTest, ThePlayerWaitsAtTheOriginAndIsPutBackAtTheEnd) {
     EXPECT_TRUE(Overlay().Get<UI::CinematicUI>().BlackBarsEnabled);
 
     int32_t last = 0;
-    WAIT(Online, !Watched() || (last = Elapsed(), false));
+    const auto drawManyPictures = [] {
+        for (int picture = 0; picture < 8; ++picture) Engine::RunFrame(0);
+    };
+    WAIT(Online, !Watched() || (last = Elapsed(), drawManyPictures(), false));
     EXPECT_NEAR(last, 255, 8);
+    EXPECT_FALSE(Online.Match().Log.Contains("Input lost")) << "its end must be told once a tick, not in each picture";
     EXPECT_NEAR(PlaceOf(*Player()).X, 7, 0.01f);
     WAIT(Online, !Overlay().Get<Drovix::UI::Displayable>().IsVisible);
     EXPECT_EQ(Overlay().Get<UI::CinematicUI>().ScreenColor, Color());
@@ -132,7 +136,9 @@ TEST_F(CinematicsTest, SkippingLeadsToTheNextAndAForcedStopDropsIt) {
         EXPECT_EQ(Engine::Lighting().Sky, sky);
     }
     WAIT(Online, FindTouchable("Skip").has_value());
+    Online.Match().Wires.Drops = [](auto) { return true; };
     Tap("Skip");
+    Online.Match().Wires.Drops = nullptr;
     WAIT(Online, Plays("ClosedHoursWaitCinematic"));
     EXPECT_TRUE(Watched()->Is<CinematicWithInfiniteDuration>());
 

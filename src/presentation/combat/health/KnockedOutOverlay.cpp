@@ -44,8 +44,8 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
         if (left.Ticks > 0) m_seconds->SetText(std::to_string(ToInteger<int32_t>(std::ceil(left.Seconds()))));
         if (m_isRespawning && respawn && Now() >= m_nextAskTick) Ask();
     }
-    /// Where the machine or the line is slow, single inputs come too late and are lost. So the player's choice is sent
-    /// until the server has followed it.
+    /// The team may have no place to respawn yet, and single inputs can be lost. So the player's choice is sent until
+    /// the server has followed it.
     void Ask() {
         CreateInput<Episodes::Spawning::Inputs::Respawn>(Role());
         m_nextAskTick = Now() + ASK_AGAIN.Ticks;
