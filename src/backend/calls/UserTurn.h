@@ -38,7 +38,8 @@ public:
         return p_role.ShareState<Queues>()->contains(p_user);
     }
 
-    /// True when more calls wait than a player can cause by tapping. Then the client's requests are dropped.
+    /// True when more calls wait than the pauses of the inputs let through in a moment: the services hang. Then the
+    /// client's requests are dropped.
     bool IsFlooded() const {
         constexpr size_t MOST = 32;
         return std::ranges::any_of(m_queues, [](const auto& p_queue) { return p_queue->second.size() > MOST; });

@@ -27,7 +27,7 @@ struct AddMoney {
 };
 FIELDS(AddMoney, Value)
 COMPONENT(AddMoney, .Commands = {27}, .Key = 215)
-INPUT(AddMoney, .From = Privileged, .PerTick = 4, .Bytes = 16, .MustArrive = true)
+INPUT(AddMoney, .From = Privileged, .PerTick = 1, .Bytes = 16, .PauseTicks = 15, .MustArrive = true)
 
 }
 

@@ -14,14 +14,15 @@ struct AddCardToDeck {
 };
 FIELDS(AddCardToDeck, InstanceId)
 COMPONENT(AddCardToDeck, .Commands = {28}, .Key = 378)
-INPUT(AddCardToDeck, .From = Player, .PerTick = 4, .Bytes = 256, .MustArrive = true)
+INPUT(AddCardToDeck, .From = Player, .PerTick = 1, .Bytes = 256, .PauseTicks = 5, .MustArrive = true)
 
+/// The menu removes all cards at once that the game no longer knows. The pause is short, so that all of them can wait.
 struct RemoveCardFromDeck {
     Text InstanceId;
 };
 FIELDS(RemoveCardFromDeck, InstanceId)
 COMPONENT(RemoveCardFromDeck, .Commands = {33}, .Key = 375)
-INPUT(RemoveCardFromDeck, .From = Player, .PerTick = 16, .Bytes = 256, .MustArrive = true)
+INPUT(RemoveCardFromDeck, .From = Player, .PerTick = 1, .Bytes = 256, .PauseTicks = 5, .MustArrive = true)
 
 struct ReplaceCardInDeck {
     Text toAddInstanceId;
@@ -29,7 +30,7 @@ struct ReplaceCardInDeck {
 };
 FIELDS(ReplaceCardInDeck, toAddInstanceId, toRemoveInstanceId)
 COMPONENT(ReplaceCardInDeck, .Commands = {34}, .Key = 374)
-INPUT(ReplaceCardInDeck, .From = Player, .PerTick = 4, .Bytes = 512, .MustArrive = true)
+INPUT(ReplaceCardInDeck, .From = Player, .PerTick = 1, .Bytes = 512, .PauseTicks = 5, .MustArrive = true)
 
 /// Chooses one of the cards that a level-up offers.
 struct SelectCard {
@@ -45,7 +46,7 @@ struct CardAcquired {
 };
 FIELDS(CardAcquired, TemplateId)
 COMPONENT(CardAcquired, .Commands = {32}, .Key = 217)
-INPUT(CardAcquired, .From = Player, .PerTick = 1, .Bytes = 256, .MustArrive = true)
+INPUT(CardAcquired, .From = Player, .PerTick = 1, .Bytes = 256, .PauseTicks = 15, .MustArrive = true)
 
 /// To a client: show it. To the server: read the player's cards and money again.
 struct BoosterUnpacked {
@@ -55,7 +56,7 @@ struct BoosterUnpacked {
 FIELDS(BoosterUnpacked, BoosterId, CardInstances)
 COMPONENT(BoosterUnpacked, .Commands = {31}, .Key = 379)
 // It lists the cards, and a booster of an event may hold dozens.
-INPUT(BoosterUnpacked, .From = Player | Server, .PerTick = 1, .Bytes = 4096, .MustArrive = true)
+INPUT(BoosterUnpacked, .From = Player | Server, .PerTick = 1, .Bytes = 4096, .PauseTicks = 15, .MustArrive = true)
 
 struct AdminGiveBooster {
     Text BoosterId;

@@ -95,7 +95,7 @@ namespace Drovix::Progression::Inputs {
 struct ClaimReward {};
 FIELDS(ClaimReward)
 COMPONENT(ClaimReward, .Commands = {138}, .Key = 381)
-INPUT(ClaimReward, .From = Player, .PerTick = 1, .Bytes = 16, .MustArrive = true)
+INPUT(ClaimReward, .From = Player, .PerTick = 1, .Bytes = 16, .PauseTicks = 15, .MustArrive = true)
 
 /// The server tells the client which reward the user has got.
 struct ShowReward {

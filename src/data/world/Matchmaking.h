@@ -32,7 +32,7 @@ COMPONENT(LeaveSession, .Commands = {96})
 struct LeaveSessionInput {};
 FIELDS(LeaveSessionInput)
 COMPONENT(LeaveSessionInput, .Commands = {97}, .Key = 359)
-INPUT(LeaveSessionInput, .From = Privileged, .PerTick = 1, .Bytes = 16, .MustArrive = true)
+INPUT(LeaveSessionInput, .From = Privileged, .PerTick = 1, .Bytes = 16, .PauseTicks = 15, .MustArrive = true)
 
 struct FlushWaitingLine {};
 FIELDS(FlushWaitingLine)
@@ -41,6 +41,6 @@ COMPONENT(FlushWaitingLine, .Commands = {94})
 struct FlushWaitingLineInput {};
 FIELDS(FlushWaitingLineInput)
 COMPONENT(FlushWaitingLineInput, .Commands = {95}, .Key = 358)
-INPUT(FlushWaitingLineInput, .From = Privileged, .PerTick = 1, .Bytes = 16, .MustArrive = true)
+INPUT(FlushWaitingLineInput, .From = Privileged, .PerTick = 1, .Bytes = 16, .PauseTicks = 15, .MustArrive = true)
 
 }

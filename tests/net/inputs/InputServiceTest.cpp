@@ -9,6 +9,7 @@
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
 #include "data/telemetry/AdminCommands.h"
+#include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "tests/core/types/Hex.h"
 #include "tests/net/TestInputs.h"
@@ -101,17 +102,18 @@ TEST_F(InputServiceTest, RunsAReceivedOneOnceInItsTickUnlessItIsLateOrAbsurdlyEa
 }
 
 TEST_F(InputServiceTest, RunsWhatMustArriveAlsoWhenItsTickIsOverOneAfterTheOther) {
-    using Cards::Inputs::CardAcquired;
-    Heard<CardAcquired> purchases(Role);
+    using Moderation::ForceMute;
+    constexpr InputOrigin MODERATOR = {2, EClientType::Client, UpTo(ESender::Mod)};
+    Heard<ForceMute> mutes(Role);
     RunTicks(1, 99);
     const std::pair<uint32_t, const char*> CASES[] = {
         {20, "late"}, {98, "just late"}, {105, "in time"}, {4000000000, "after a stall of the server"}};
     for (int repetition = 0; repetition < 2; ++repetition)
-        for (uint32_t id = 0; const auto& [tick, card] : CASES) Receive<CardAcquired>(PLAYER, id++, tick, {card});
+        for (uint32_t id = 0; const auto& [tick, user] : CASES) Receive<ForceMute>(MODERATOR, id++, tick, {user});
     RunTicks(100, 200);
     std::string story;
-    for (const auto& line : purchases.Lines)
-        story += std::string(View(line.Value.TemplateId)) + "@" + std::to_string(line.Tick) + " ";
+    for (const auto& line : mutes.Lines)
+        story += std::string(View(line.Value.TargetID)) + "@" + std::to_string(line.Tick) + " ";
     EXPECT_EQ(story, "late@101 just late@102 after a stall of the server@103 in time@106 ");
 }
 
