@@ -4,6 +4,8 @@
 //     Engine::Object& flash = SimplePool::Spawn(template, position, rotation);
 //     SimplePool::Despawn(flash, 0.5f);
 #pragma once
+#include <utility>
+
 #include "engine/Object.h"
 
 namespace Drovix::SimplePool {
@@ -26,6 +28,30 @@ T& Spawn(const T& p_template) {
 void Despawn(Engine::Ref<Engine::Object> p_object);
 /// Does so after p_delay seconds of game time, unless the object was despawned meanwhile.
 void Despawn(Engine::Ref<Engine::Object> p_object, float p_delay);
+
+/// An object that belongs to a view, and goes with it. It may come from a pool or not.
+///
+///     Views::UntilUnlinked<SimplePool::KeptObject> m_stars{*this};
+class KeptObject {
+public:
+    KeptObject() = default;
+    KeptObject(Engine::Object* p_object) : m_object(p_object) {}
+    KeptObject(KeptObject&& p_other) noexcept : m_object(std::exchange(p_other.m_object, {})) {}
+    KeptObject& operator=(KeptObject&& p_other) noexcept {
+        End();
+        m_object = std::exchange(p_other.m_object, {});
+        return *this;
+    }
+    ~KeptObject() { End(); }
+
+    void End() { Despawn(std::exchange(m_object, {})); }
+
+    explicit operator bool() const { return static_cast<bool>(m_object); }
+    Engine::Object* operator->() const { return &*m_object; }
+
+private:
+    Engine::Ref<Engine::Object> m_object;
+};
 
 /// Makes and parks p_count copies in advance.
 void Preload(const Engine::Object& p_template, int p_count = 1);

@@ -35,11 +35,6 @@ void AvatarView::OnPersonChanged() {
     if (m_renderer && IsFirstPerson() != Entity().Is<FirstPersonAvatar>()) Apply();
 }
 
-void AvatarView::OnUnlinked() {
-    m_template.Clear();
-    if (m_renderer) m_renderer->Owner().Destroy();
-}
-
 /// A player who watches a cinematic waits in the middle of its stage. Somebody who stands beside the local player at
 /// the wardrobe would be half behind its panels.
 bool AvatarView::IsInTheWay() const {
@@ -59,6 +54,7 @@ void AvatarView::OnUpdate() {
 
 void AvatarView::CreateAvatarObject(const Engine::Object& p_template) {
     Engine::Object& avatar = Role().State<Views::ViewsManager>().Instantiate(p_template, "Avatar (loading)");
+    m_avatar = &avatar;
     m_mode = EMode::Loading;
     m_renderer = avatar.Find<AvatarRenderer>();
     m_avatarAnimator = avatar.Find<Animation::AvatarAnimator>();

@@ -2,6 +2,7 @@
 // below the first-person camera. Main thread only.
 #pragma once
 #include "core/assets/AssetSlot.h"
+#include "core/views/SimplePool.h"
 #include "presentation/avatars/AvatarRenderer.h"
 #include "presentation/avatars/CharacterAnimator.h"
 #include "presentation/ui/widgets/View.h"
@@ -38,7 +39,6 @@ private:
     void OnRemoved(GameEntity&, Removed<AvatarHolder>) override {}
     void OnChanged(GameEntity&, const FirstPersonAvatar&) override { OnPersonChanged(); }
     void OnRemoved(GameEntity&, Removed<FirstPersonAvatar>) override { OnPersonChanged(); }
-    void OnUnlinked() override;
     void OnUpdate() override;
 
     void OnPersonChanged();
@@ -48,7 +48,8 @@ private:
     void FollowCamera();
     bool IsInTheWay() const;
 
-    Assets::AssetSlot m_template;
+    Views::UntilUnlinked<Assets::AssetSlot> m_template{*this};
+    Views::UntilUnlinked<SimplePool::KeptObject> m_avatar{*this};
     Engine::Ref<AvatarRenderer> m_renderer;
     Engine::Ref<Animation::AvatarAnimator> m_avatarAnimator;
     EMode m_mode = EMode::Loading;

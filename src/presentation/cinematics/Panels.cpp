@@ -67,19 +67,19 @@ FIELDS(LinesSettings, Delay)
 template <class T>
 class ALinesView : public Engine::ComponentWith<LinesSettings, APanelView<T>> {
 protected:
-    void Unfold(const char* p_panel, std::span<Engine::Object* const> p_lines) {
+    void Unfold(CanvasGroup& p_panel, std::span<Engine::Object* const> p_lines) {
         constexpr float FADE_SECONDS = 0.15f;
         Fold(p_panel);
-        PartOf<Engine::CanvasGroup>(this->Owner(), p_panel).SetAlpha(1);
+        p_panel.SetAlpha(1);
         m_unfolding = Tween::Sequence().BoundTo(this->Owner());
         for (float start = 0; Engine::Object * line : p_lines) {
             start += this->Get().Delay.Seconds();
             m_unfolding.Insert(start, TweenAlpha(Engine::Ensure<CanvasGroup>(*line), 1, FADE_SECONDS).From(0.f));
         }
     }
-    void Fold(const char* p_panel) {
+    void Fold(CanvasGroup& p_panel) {
         m_unfolding.Kill();
-        PartOf<Engine::CanvasGroup>(this->Owner(), p_panel).SetAlpha(0);
+        p_panel.SetAlpha(0);
     }
 
 private:
@@ -87,11 +87,10 @@ private:
 };
 
 class CinematicUIObjectiveView final : public ALinesView<CinematicUIObjective> {
-    void OnChanged(UIEntity&, const CinematicUIObjective&) override {
-        Unfold("Objective", m_objectiveLines->Children());
-    }
-    void OnRemoved(UIEntity&, Removed<CinematicUIObjective>) override { Fold("Objective"); }
+    void OnChanged(UIEntity&, const CinematicUIObjective&) override { Unfold(*m_panel, m_objectiveLines->Children()); }
+    void OnRemoved(UIEntity&, Removed<CinematicUIObjective>) override { Fold(*m_panel); }
 
+    Part<CanvasGroup> m_panel{*this, "Objective"};
     Part<Engine::Object> m_objectiveLines{*this, "Objective/Lines"};
 };
 
@@ -110,16 +109,17 @@ class CinematicUITeammatesView final : public ALinesView<CinematicUITeammates> {
             line->FindBelow<Engine::Label>()->SetPlainText(View(member->DisplayName));
             m_portraits.emplace_back(&PartOf<Avatars::AvatarPreview>(*line, "UserPicture"), member++->UserId);
         }
-        Unfold("Teammates", lines);
+        Unfold(*m_panel, lines);
     }
     void OnRemoved(UIEntity&, Removed<CinematicUITeammates>) override {
-        Fold("Teammates");
+        Fold(*m_panel);
         for (const auto& [portrait, user] : std::exchange(m_portraits, {})) portrait->Follow(Role(), {});
     }
     void OnUpdate() override {
         for (const auto& [portrait, user] : m_portraits) portrait->Follow(Role(), user);
     }
 
+    Part<CanvasGroup> m_panel{*this, "Teammates"};
     Part<Engine::Object> m_teammatesLines{*this, "Teammates/Lines"};
     std::vector<std::pair<Avatars::AvatarPreview*, Text>> m_portraits;  // with the user that each shows
 };

@@ -76,10 +76,6 @@ FIELDS(WheelSettings, FadeAnimDuration, OpenSound, ChooseSound, TapNotification)
 constexpr float LONGEST_TAP = 0.3f;  // seconds
 
 class AWheelView : public UIView<WheelSettings, Displayable> {
-protected:
-    RadialMenu& Menu() const { return *Owner().FindBelow<RadialMenu>(); }
-
-private:
     /// Returns false when the wheel is empty.
     virtual bool Draw() = 0;
     virtual void Send(RadialMenuElementView& p_chosen) = 0;
@@ -87,15 +83,15 @@ private:
 
     void OnChanged(UIEntity&, const Displayable& p_displayable) final {
         if (!p_displayable.IsVisible) {
-            Menu().Disable();
-            return Menu().SetVisibility(false);
+            m_wheel->Disable();
+            return m_wheel->SetVisibility(false);
         }
         Engine::Finger* finger = YoungestFinger();
         if (!finger) {
             TellToHold();
             return SendHide();
         }
-        Menu().Enable(*finger, [this, held = finger->Keep()](RadialMenuElementView* p_chosen) {
+        m_wheel->Enable(*finger, [this, held = finger->Keep()](RadialMenuElementView* p_chosen) {
             if (!IsLinked()) return;
             if (p_chosen) {
                 Audio::AudioManager::Play(Get().ChooseSound);
@@ -106,7 +102,7 @@ private:
             SendHide();
         });
         if (!Draw()) return;
-        Menu().SetVisibility(true);
+        m_wheel->SetVisibility(true);
         Audio::AudioManager::Play(Get().OpenSound);
     }
 
@@ -124,6 +120,8 @@ private:
                 youngest = finger.get();
         return youngest;
     }
+
+    Part<RadialMenu> m_wheel{*this, "Wheel"};
 };
 
 class CommunemotesOverlayView final : public AWheelView {
@@ -178,7 +176,6 @@ class EmotesOverlayView final : public AWheelView {
                                                    {"Emote" + std::to_string(emote.EmoteIdx()), emote.AnimDuration()});
     }
     void SendHide() override { CreateInput<HideEmotesOverlay>(Role()); }
-    void OnUnlinked() override { std::ranges::for_each(m_emotes, &Assets::AssetSlot::Clear); }
 
     void Fill(Element& p_element, const Avatars::Animation::EmoteAsset* p_emote, int32_t p_index) const {
         if (p_emote)
@@ -191,7 +188,7 @@ class EmotesOverlayView final : public AWheelView {
         p_element.Reset();
     }
 
-    std::array<Assets::AssetSlot, 8> m_emotes;
+    Views::UntilUnlinked<std::array<Assets::AssetSlot, 8>> m_emotes{*this};
 };
 
 }

@@ -52,6 +52,14 @@ class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<Speaking
         bool IsNearby = false;
         friend bool operator==(const Speaker&, const Speaker&) = default;
     };
+    struct Line {
+        Line(Engine::Component& p_view, const std::string& p_name)
+            : Group(p_view, p_name), Icon(p_view, p_name + "/Icon"), Name(p_view, p_name + "/Text") {}
+
+        Part<Engine::CanvasGroup> Group;
+        Part<Engine::Image> Icon;
+        Part<Engine::Label> Name;
+    };
 
     void OnUpdate() override {
         if (!IsLinked()) return;
@@ -61,7 +69,7 @@ class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<Speaking
             if (std::ranges::count(m_usersSpeaking, speaker) == 0) m_usersSpeaking.push_back(speaker);
         for (size_t line = 0; line < m_shown.size(); ++line) {
             const Speaker speaker = line < m_usersSpeaking.size() ? m_usersSpeaking[line] : Speaker();
-            if (std::exchange(m_shown[line], speaker) != speaker) Show(line == 0 ? "FirstLine" : "SecondLine", speaker);
+            if (std::exchange(m_shown[line], speaker) != speaker) Show(m_lines[line], speaker);
         }
     }
 
@@ -78,8 +86,8 @@ class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<Speaking
         return speakers;
     }
 
-    void Show(const std::string& p_line, const Speaker& p_speaker) {
-        PartOf<Engine::CanvasGroup>(Owner(), p_line).SetAlpha(0);
+    void Show(const Line& p_line, const Speaker& p_speaker) {
+        p_line.Group->SetAlpha(0);
         if (p_speaker.UserId.empty()) return;
         const GameEntity* info = Role().game.Find<Indices::PlayerInfoUserId>(p_speaker.UserId);
         if (!info) return JDebug::LogError("Cannot find PlayerInfo for User " + p_speaker.UserId);
@@ -87,12 +95,10 @@ class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<Speaking
         if (!colors) return JDebug::LogError("No factions config found");
         const Text& name = info->Get<Players::PlayerInfo>().DisplayName;
         if (IsEmpty(name)) return;
-        PartOf<Engine::Image>(Owner(), p_line + "/Icon")
-            .SetSprite(p_speaker.IsNearby ? Get().LocalIconSprite : Get().WalkieTalkieIconSprite);
-        PartOf<Engine::Label>(Owner(), p_line + "/Text").SetPlainText(*name);
-        PartOf<Engine::Label>(Owner(), p_line + "/Text")
-            .SetColor(IsTeammate(p_speaker.UserId) ? colors->SameTeamColor : colors->AlliesColor);
-        PartOf<Engine::CanvasGroup>(Owner(), p_line).SetAlpha(1);
+        p_line.Icon->SetSprite(p_speaker.IsNearby ? Get().LocalIconSprite : Get().WalkieTalkieIconSprite);
+        p_line.Name->SetPlainText(*name);
+        p_line.Name->SetColor(IsTeammate(p_speaker.UserId) ? colors->SameTeamColor : colors->AlliesColor);
+        p_line.Group->SetAlpha(1);
     }
 
     bool IsTeammate(const std::string& p_user) const {
@@ -102,6 +108,7 @@ class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<Speaking
         return own && theirs && own->TeamId == theirs->TeamId;
     }
 
+    Line m_lines[2]{{*this, "FirstLine"}, {*this, "SecondLine"}};
     std::vector<Speaker> m_usersSpeaking;  // the oldest first
     std::array<Speaker, 2> m_shown;
 };

@@ -29,6 +29,7 @@ FIELDS(MatchMusicSettings, Walks, Danger, Finale, Silence, FinaleHealth, FinaleD
 class MatchMusicView final : public GameView<MatchMusicSettings> {
     enum class EMood { None, Walk, Danger, Finale };
 
+    void Initialize() override { m_silentUntil = 0; }
     void OnUpdate() override {
         if (!IsLinked()) return;
         constexpr float FADE_SECONDS = 2;
@@ -45,7 +46,6 @@ class MatchMusicView final : public GameView<MatchMusicSettings> {
         const auto* zone = Entity().TryGet<Audio::AudioVolumeModifier>();
         if (m_clip) m_clip->SetVolume(m_volume * (zone ? zone->Factor : 0));
     }
-    void OnUnlinked() override { Stop(0); }
 
     EMood MoodNow() {
         if (!Entity().Is<Audio::AudioPlaying>() || EpisodeUtil::PhaseOf(Game()) != Episodes::EPhase::Exploration)
@@ -85,7 +85,7 @@ class MatchMusicView final : public GameView<MatchMusicSettings> {
         m_silentUntil = Engine::GameTime() + p_silence;
     }
 
-    Audio::KeptSound m_clip;
+    Views::UntilUnlinked<Audio::KeptSound> m_clip{*this};
     EMood m_mood = EMood::None;
     bool m_isThemeHeard = false;
     float m_volume = 1;

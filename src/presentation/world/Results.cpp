@@ -116,6 +116,18 @@ FIELDS(ResultsSettings, InitialDelay, ElementAppearanceDuration, TimeBeforeSkipA
 
 class EpisodeResultsOverlayView final
     : public Engine::ComponentWith<ResultsSettings, ScreenView<ViewOf<GameEntity, EpisodeResults>>> {
+    struct Line {
+        Line(Engine::Component& p_view, const std::string& p_name)
+            : Group(p_view, p_name),
+              Background(p_view, p_name),
+              Points(p_view, p_name + "/Points"),
+              Count(p_view, p_name + "/Count") {}
+
+        Part<Engine::CanvasGroup> Group;
+        Part<GradientImage> Background;
+        Part<Engine::Label> Points, Count;
+    };
+
     void OnStart() override {
         SendOnClickOf<Episodes::Inputs::QuitEpisodeResults>("Quit");
         ShowLater(*m_quit, Get().TimeBeforeSkipAvailable);
@@ -136,17 +148,17 @@ class EpisodeResultsOverlayView final
                          .AppendCall([this] { m_results->Show(); })
                          .BoundTo(Owner());
         m_displayedLines = 0;
-        AddLine("LevelLine", p_results.LevelPoints >= 1, plus(p_results.LevelPoints), p_results.LevelReached);
-        AddLine("VictimsLine", p_results.VictimsPoints >= 1, plus(p_results.VictimsPoints), p_results.VictimsCount);
-        AddLine("RevivesLine", p_results.RevivedPoints >= 1, plus(p_results.RevivedPoints), p_results.RevivedCount);
-        AddLine("VictoryLine", p_results.VictoryPoints >= 1, plus(p_results.VictoryPoints));
-        AddLine("MultiplierLine", p_results.Victory,
+        AddLine(m_level, p_results.LevelPoints >= 1, plus(p_results.LevelPoints), p_results.LevelReached);
+        AddLine(m_victims, p_results.VictimsPoints >= 1, plus(p_results.VictimsPoints), p_results.VictimsCount);
+        AddLine(m_revives, p_results.RevivedPoints >= 1, plus(p_results.RevivedPoints), p_results.RevivedCount);
+        AddLine(m_victory, p_results.VictoryPoints >= 1, plus(p_results.VictoryPoints));
+        AddLine(m_multiplier, p_results.Victory,
                 Localization::NumberText(Format("x%.1f", p_results.VictoryMultiplier)));
         m_totalPoints->SetText(Localization::NumberText(p_results.TotalPoints));
-        m_sequence.Append(FadingIn("Total"));
+        m_sequence.Append(FadingIn(*m_total));
         m_progression->SetAlpha(0);
         m_sequence.AppendCall([this] {
-            if (Standing::Pass(Role())) FadingIn("Progression");
+            if (Standing::Pass(Role())) FadingIn(*m_progression);
         });
     }
 
@@ -157,26 +169,26 @@ class EpisodeResultsOverlayView final
         m_results->Hide();
     }
 
-    void AddLine(const std::string& p_line, bool p_isShown, const std::string& p_points,
-                 std::optional<int> p_count = {}) {
-        PartOf(Owner(), p_line).SetActive(p_isShown);
+    void AddLine(const Line& p_line, bool p_isShown, const std::string& p_points, std::optional<int> p_count = {}) {
+        p_line.Group->Owner().SetActive(p_isShown);
         if (!p_isShown) return;
-        PartOf<Engine::Label>(Owner(), p_line + "/Points").SetText(p_points);
-        PartOf<Engine::Label>(Owner(), p_line + "/Count").SetText(p_count ? std::to_string(*p_count) : "");
-        PartOf<GradientImage>(Owner(), p_line)
-            .SetPalette(m_displayedLines++ % 2 == 0 ? Get().EvenLineBgColor : Get().OddLineBgColor);
-        m_sequence.Append(FadingIn(p_line));
+        p_line.Points->SetText(p_points);
+        p_line.Count->SetText(p_count ? std::to_string(*p_count) : "");
+        p_line.Background->SetPalette(m_displayedLines++ % 2 == 0 ? Get().EvenLineBgColor : Get().OddLineBgColor);
+        m_sequence.Append(FadingIn(*p_line.Group));
     }
 
-    Engine::Tween FadingIn(const std::string& p_group) const {
-        return TweenAlpha(PartOf<Engine::CanvasGroup>(Owner(), p_group), 1, Get().ElementAppearanceDuration.Seconds())
-            .From(0.0f);
+    Engine::Tween FadingIn(Engine::CanvasGroup& p_group) const {
+        return TweenAlpha(p_group, 1, Get().ElementAppearanceDuration.Seconds()).From(0.0f);
     }
 
     Standing::PassDisplay m_pass{*this};
     Part<Engine::CanvasGroup> m_quit{*this, "Quit"};
     Part<Engine::CanvasGroup> m_won{*this, "Won"};
     Part<Engine::CanvasGroup> m_results{*this, "Results"};
+    Line m_level{*this, "LevelLine"}, m_victims{*this, "VictimsLine"}, m_revives{*this, "RevivesLine"};
+    Line m_victory{*this, "VictoryLine"}, m_multiplier{*this, "MultiplierLine"};
+    Part<Engine::CanvasGroup> m_total{*this, "Total"};
     Part<Engine::Label> m_totalPoints{*this, "Total/Points"};
     Part<Engine::CanvasGroup> m_progression{*this, "Progression"};
     LinkedTween m_sequence{*this};

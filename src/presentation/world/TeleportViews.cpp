@@ -62,18 +62,17 @@ class TeleportingToSpawnView final : public GameView<TeleportingSettings, Telepo
         m_sfxObject->SetLoop(true);
         m_sfxObject->Play();
     }
-    void OnRemoved(GameEntity&, Removed<TeleportingToSpawn>) override { OnUnlinked(); }
-    void OnUnlinked() override {
+    void OnRemoved(GameEntity&, Removed<TeleportingToSpawn>) override {
+        m_vfxObject.End();
         m_sfxObject.End();
-        if (m_vfxObject) SimplePool::Despawn(std::exchange(m_vfxObject, {}));
     }
 
     void OnLateUpdate() override {
         if (m_vfxObject) m_vfxObject->SetWorldPosition(Owner().WorldPosition());
     }
 
-    Ref<Object> m_vfxObject;
-    Audio::KeptSound m_sfxObject;
+    Views::UntilUnlinked<SimplePool::KeptObject> m_vfxObject{*this};
+    Views::UntilUnlinked<Audio::KeptSound> m_sfxObject{*this};
 };
 
 }

@@ -59,8 +59,8 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
     bool ShouldSkip() const override { return HasAccount(); }
 
     void OnStart() override {
-        Field("Email").OnSubmit.Always([this](const std::string&) { Field("Password").SetFocus(true); });
-        Field("Password").OnSubmit.Always([this](const std::string&) { m_signIn->OnClick.Invoke(); });
+        m_email->OnSubmit.Always([this](const std::string&) { m_password->SetFocus(true); });
+        m_password->OnSubmit.Always([this](const std::string&) { m_signIn->OnClick.Invoke(); });
     }
 
     Routine StartStep() override {
@@ -88,13 +88,13 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
         m_apple->SetActive(hasApple);
         m_google->SetActive(hasGoogle);
         m_form->SetActive(hasForm);
-        if (hasForm) Field("Email").SetFocus(true);
+        if (hasForm) m_email->SetFocus(true);
     }
 
     AuthOperation SignIn() const {
         if (Clicked() == "Apple") return Service().SignInWithApple();
         if (Clicked() == "Google") return Service().SignInWithGoogle();
-        return Service().SignInWithPassword(Field("Email").Text(), Field("Password").Text());
+        return Service().SignInWithPassword(m_email->Text(), m_password->Text());
     }
 
     void ShowFailure(const AuthOperation& p_signIn) const {
@@ -102,16 +102,15 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
         if (!NoteBan(Role(), p_signIn)) m_error->SetPlainText(Translated(p_signIn.ErrorMessage()));
         Role().analytics.CreateEntity().Add<Analytics::Events::FTUEFailedSignInEvent>({p_signIn.ErrorMessage()});
         // The key Enter has removed the focus, and the player wants to correct the text.
-        if (Clicked() == "SignIn")
-            Field(ErrorOf(p_signIn) == EAuthError::NoEmail ? "Email" : "Password").SetFocus(true);
+        if (Clicked() == "SignIn") (ErrorOf(p_signIn) == EAuthError::NoEmail ? m_email : m_password)->SetFocus(true);
     }
 
     AuthService& Service() const { return Role().State<AuthService>(); }
-    TextField& Field(const char* p_name) const { return PartOf<TextField>(Owner(), p_name); }
 
     Part<Engine::Object> m_apple{*this, "Apple"};
     Part<Engine::Object> m_google{*this, "Google"};
     Part<Engine::Object> m_form{*this, "Form"};
+    Part<TextField> m_email{*this, "Email"}, m_password{*this, "Password"};
     Part<Drovix::UI::DrovButtonBase> m_signIn{*this, "SignIn"};
     Part<Engine::CanvasGroup> m_loading{*this, "Loading"};
     Part<Engine::Label> m_error{*this, "Error"};

@@ -12,8 +12,10 @@ using Drovix::UI::DrovButtonToggle;
 using Drovix::UI::NewUnlockedItems;
 using Engine::CanvasGroup;
 
-/// For a toggle button with a part "New".
-struct CustoCategoryButton final : Engine::ComponentWith<CustoCategory> {};
+struct CustoCategoryButton final : Engine::ComponentWith<CustoCategory> {
+    Part<DrovButtonToggle> Toggle{*this};
+    Part<CanvasGroup> New{*this, "New"};
+};
 
 class CustoCategoryButtonsView final : public ACustoCategoryView {
     void Initialize() override {
@@ -23,8 +25,8 @@ class CustoCategoryButtonsView final : public ACustoCategoryView {
 
     void OnChanged(UIEntity&, const CustoCategory& p_category) override {
         for (const CustoCategoryButton* button : Owner().FindAllBelow<CustoCategoryButton>()) {
-            PartOf<DrovButtonToggle>(button->Owner(), ".").UpdateState(button->Get().Category == p_category.Category);
-            PartOf<CanvasGroup>(button->Owner(), "New").SetAlpha(HasNewItem(button->Get().Category) ? 1 : 0);
+            button->Toggle->UpdateState(button->Get().Category == p_category.Category);
+            button->New->SetAlpha(HasNewItem(button->Get().Category) ? 1 : 0);
         }
     }
 

@@ -4,6 +4,7 @@
 #include "core/components/TimeComponents.h"
 #include "core/components/ViewComponents.h"
 #include "core/math/Random.h"
+#include "core/views/SimplePool.h"
 #include "data/avatars/Avatars.h"
 #include "data/combat/Aiming.h"
 #include "data/combat/AttackGate.h"
@@ -201,11 +202,7 @@ FIELDS(SightSettings, Scale, DistanceToCamera)
 
 /// Keeps the part "FirstPerson" on the local player's line of aim. Nobody else sees it.
 class FirstPersonWeaponRangePositionView final : public GameView<SightSettings> {
-    void OnAwake() override { m_model = *m_firstPerson; }
-    void OnUnlinked() override {
-        // The model is below the camera, so it isn't destroyed with this object.
-        if (m_model) m_model->Destroy();
-    }
+    void OnAwake() override { m_model = m_firstPerson.Get(); }
 
     void OnLateUpdate() override {
         if (!IsLinked() || !m_model) return;
@@ -221,7 +218,7 @@ class FirstPersonWeaponRangePositionView final : public GameView<SightSettings> 
     }
 
     Part<Object> m_firstPerson{*this, "FirstPerson"};
-    Ref<Object> m_model;
+    Views::UntilUnlinked<SimplePool::KeptObject> m_model{*this};  // below the camera, so it doesn't go with this object
 };
 
 }

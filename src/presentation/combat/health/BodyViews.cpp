@@ -37,7 +37,7 @@ class KnockedOutView final : public GameView<KnockedOutSettings> {
     void OnLateUpdate() override {
         if (!IsLinked() || Entity().Is<LocalPlayer>()) return;
         // An entity that dies after a knock-out stays on the ground.
-        if (!Entity().Has<KnockedOut>() && (Entity().Is<Alive>() || !m_fallen)) return OnUnlinked();
+        if (!Entity().Has<KnockedOut>() && (Entity().Is<Alive>() || !m_fallen)) return StandUp();
         CharacterAnimator* body = AnimatorOf(Owner());
         if (!body) return;
         if (std::exchange(m_fallen, body).Get() != body) body->SetDead(true);
@@ -48,13 +48,14 @@ class KnockedOutView final : public GameView<KnockedOutSettings> {
         if (m_particles) m_particles->SetWorldPosition(head->Transform->WorldPosition());
     }
 
-    void OnUnlinked() override {
-        if (m_particles) SimplePool::Despawn(std::exchange(m_particles, {}));
+    void OnUnlinked() override { StandUp(); }
+    void StandUp() {
+        m_particles.End();
         if (m_fallen) std::exchange(m_fallen, {})->SetDead(false);
     }
 
     Ref<CharacterAnimator> m_fallen;
-    Ref<Object> m_particles;
+    Views::UntilUnlinked<SimplePool::KeptObject> m_particles{*this};
 };
 
 struct ExplodeSettings {

@@ -52,16 +52,16 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken> {
     }
 
     void Show(Vector3 p_direction) {
-        Fading("HitBorders").Show();
+        m_borders->Show();
         if (p_direction.SqrLength() >= 1e-10f) {
             m_directionAngle = std::atan2(p_direction.X, -p_direction.Z) * RADIANS_TO_DEGREES;
-            Fading("HitIndicator").Show();
+            m_arc->Show();
         }
         Later(Get().OverlayDuration, [this] { Hide(); });
     }
     void Hide() {
-        Fading("HitBorders").Hide();
-        Fading("HitIndicator").Hide();
+        m_borders->Hide();
+        m_arc->Hide();
     }
 
     void OnUpdate() override {
@@ -71,10 +71,7 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken> {
         m_hitIndicator->Owner().SetLocalRotation(Quaternion::FromAxisAngle(FORWARD, yaw + m_directionAngle));
     }
 
-    Drovix::UI::DisplayBehaviour& Fading(const char* p_part) const {
-        return PartOf<Drovix::UI::DisplayBehaviour>(Owner(), p_part);
-    }
-
+    Part<Drovix::UI::DisplayBehaviour> m_borders{*this, "HitBorders"}, m_arc{*this, "HitIndicator"};
     Part<CanvasGroup> m_hitIndicator{*this, "HitIndicator"};
     float m_directionAngle = 0;
 };
@@ -150,6 +147,12 @@ struct DamageTooltipSettings {
 FIELDS(DamageTooltipSettings, AppearDuration, DisappearDuration, Drift, SpecialParts, BaseDamageColor,
        SpecialDamageColor, CriticalDamageColor)
 
+/// State of a client's role. The numbers of a burst move to the right and to the left in turn. Side by side, two hits
+/// of 9 would read as 99.
+struct SideOfNumbers {
+    float Last = -1;
+};
+
 class DamageTooltipView final : public UIView<DamageTooltipSettings, UI::DamageTooltip> {
     void OnChanged(UIEntity& p_pin, const UI::DamageTooltip& p_hit) override {
         const DamageTooltipSettings& look = Get();
@@ -159,9 +162,7 @@ class DamageTooltipView final : public UIView<DamageTooltipSettings, UI::DamageT
                          : isSpecial ? look.SpecialDamageColor
                                      : look.BaseDamageColor);
         m_critical->SetEnabled(isCritical);
-        // The numbers of a burst move to the right and to the left in turn. Side by side, two hits of 9 would read
-        // as 99.
-        static float side = -1;
+        float& side = Role().State<SideOfNumbers>().Last;
         side = -side;
         const Vector2 start = m_number->AnchoredPosition();
         m_number->SetAnchoredPosition({start.X * side, start.Y});

@@ -112,12 +112,13 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void OnRemoved(UIEntity&, Removed<PinStickingVisibility>) override { ShowUser(false); }
     void ShowUser(bool p_isShown) {
         m_userGroup->SetAlpha(p_isShown);
-        for (const char* part : {"Button", "CallToAction"}) PartOf(Owner(), part).SetActive(!p_isShown);
+        m_button->Owner().SetActive(!p_isShown);
+        m_callToAction->SetActive(!p_isShown);
     }
 
     Part<Drovix::UI::UserIcon> m_user{*this, "User"};
     Part<DrovButtonBase> m_button{*this, "Button"};
-    Part<Engine::Object> m_sign{*this, "Sign"};
+    Part<Engine::Object> m_sign{*this, "Sign"}, m_callToAction{*this, "CallToAction"};
     Part<CanvasGroup> m_userGroup{*this, "User"};
 };
 

@@ -195,10 +195,10 @@ FIELDS(SelfieSettings, LockedSpineRotation)
 
 /// Moves the part "Model" below "Default" or "Reverse". The holder looks through the camera, and never sees the model.
 class PolaroidInReverseView final : public GameView<SelfieSettings, PolaroidInReverse> {
-    void OnChanged(GameEntity&, const PolaroidInReverse&) override { PutBelow("Reverse"); }
-    void OnRemoved(GameEntity&, Removed<PolaroidInReverse>) override { PutBelow("Default"); }
-    void PutBelow(const char* p_part) const {
-        m_model->SetParent(&PartOf(Owner(), p_part), EParentingMode::Reset);
+    void OnChanged(GameEntity&, const PolaroidInReverse&) override { PutBelow(*m_reverse); }
+    void OnRemoved(GameEntity&, Removed<PolaroidInReverse>) override { PutBelow(*m_default); }
+    void PutBelow(Object& p_parent) const {
+        m_model->SetParent(&p_parent, EParentingMode::Reset);
         m_model->SetActive(!IsHeldByLocalPlayer(Game(), Entity()));
     }
 
@@ -215,7 +215,7 @@ class PolaroidInReverseView final : public GameView<SelfieSettings, PolaroidInRe
         if (m_holder) m_holder->SetPolaroidInReverse(false);
     }
 
-    Part<Object> m_model{*this, "Model"};
+    Part<Object> m_model{*this, "Model"}, m_default{*this, "Default"}, m_reverse{*this, "Reverse"};
     Ref<CharacterAnimator> m_holder;
 };
 

@@ -131,16 +131,15 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
     }
 
     void Frame(const Rect& p_view) const {
-        const auto span = [&](const char* p_part, Vector2 p_from, Vector2 p_to) {
-            auto& part = PartOf<RectTransform>(Owner(), p_part);
-            part.SetAnchorMin(p_from);
-            part.SetAnchorMax(p_to);
+        const auto span = [](const Part<RectTransform>& p_part, Vector2 p_from, Vector2 p_to) {
+            p_part->SetAnchorMin(p_from);
+            p_part->SetAnchorMax(p_to);
         };
-        span("Finder", {p_view.X, p_view.Y}, {p_view.XMax(), p_view.YMax()});
-        span("Left", {0, 0}, {p_view.X, 1});
-        span("Right", {p_view.XMax(), 0}, {1, 1});
-        span("Bottom", {0, 0}, {1, p_view.Y});
-        span("Top", {0, p_view.YMax()}, {1, 1});
+        span(m_finder, {p_view.X, p_view.Y}, {p_view.XMax(), p_view.YMax()});
+        span(m_left, {0, 0}, {p_view.X, 1});
+        span(m_right, {p_view.XMax(), 0}, {1, 1});
+        span(m_bottom, {0, 0}, {1, p_view.Y});
+        span(m_top, {0, p_view.YMax()}, {1, 1});
     }
 
     void TakePicture(Engine::Camera& p_eyes) {
@@ -166,6 +165,8 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
 
     Part<DrovButtonBase> m_close{*this, "Close"};
     Part<DrovButtonBase> m_reverse{*this, "Reverse"};
+    Part<RectTransform> m_finder{*this, "Finder"}, m_left{*this, "Left"}, m_right{*this, "Right"};
+    Part<RectTransform> m_bottom{*this, "Bottom"}, m_top{*this, "Top"};
     double m_lastPictureTime = 0;
     std::optional<uint32_t> m_toggledTick;
 };

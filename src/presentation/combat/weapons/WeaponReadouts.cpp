@@ -39,16 +39,15 @@ class ReloadWeaponView final : public ViewOf<GameEntity, WeaponReloading> {
         const float seconds = p_weapon.Get<WeaponReloadDuration>().Value.Seconds();
         // Snapshots report the same reload again, so later reports are ignored for a while.
         m_nextStart = Engine::GameTime() + seconds * 1.05f;
-        m_reloadSeq =
-            Tween::Sequence()
-                .Append(
-                    TweenFill(PartOf<Image>(m_reloadRing->Owner(), "Fill"), 1, seconds).From(0.f).Ease(EEase::Linear))
-                .Join(TweenAlpha(*m_reloadRing, 1, 0.2f).From(0.f).Ease(EEase::Linear))
-                .Append(TweenAlpha(*m_reloadRing, 0, 0));
+        m_reloadSeq = Tween::Sequence()
+                          .Append(TweenFill(*m_reloadFill, 1, seconds).From(0.f).Ease(EEase::Linear))
+                          .Join(TweenAlpha(*m_reloadRing, 1, 0.2f).From(0.f).Ease(EEase::Linear))
+                          .Append(TweenAlpha(*m_reloadRing, 0, 0));
     }
     void OnRemoved(GameEntity&, Removed<WeaponReloading>) override { m_reloadSeq.Complete(); }
 
     Part<CanvasGroup> m_reloadRing{*this, "ReloadRing"};
+    Part<Image> m_reloadFill{*this, "ReloadRing/Fill"};
     Tween m_reloadSeq;
     double m_nextStart = 0;
 };

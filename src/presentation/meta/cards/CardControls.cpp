@@ -104,8 +104,6 @@ CardInterface& CardInterface::Add() const {
     return *copy.Find<CardInterface>();
 }
 
-CardControls& CardInterface::Controls() const { return *Owner().FindBelow<CardControls>(ESearch::All); }
-
 void CardInterface::SetNew(bool p_is) const { m_new->SetAlpha(p_is ? 1 : 0); }
 
 void CardInterface::SetCount(int32_t p_count) const {

@@ -89,7 +89,7 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
             const bool isChosen = widget == &p_chosen;
             Engine::Object& card = widget->Owner();
             const auto turn = Quaternion::FromEuler(Get().AnimationRotation * (isChosen ? 1.f : -1.f));
-            const Vector3 target = PartOf(Owner(), isChosen ? "EquipTarget" : "DiscardPile").WorldPosition();
+            const Vector3 target = (isChosen ? m_equipTarget : m_discardPile)->WorldPosition();
             flight.Insert(0, Engine::TweenLocalRotation(card, turn, seconds))
                 .Insert(0, Engine::TweenWorldPosition(card, target, seconds).Ease(Engine::EEase::InSine))
                 .Insert(0, Engine::TweenScale(card, {}, seconds).Ease(Engine::EEase::InSine));
@@ -102,6 +102,7 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
     }
 
     Part<Engine::Object> m_offer{*this, "Offer"};
+    Part<Engine::Object> m_equipTarget{*this, "EquipTarget"}, m_discardPile{*this, "DiscardPile"};
     Part<Engine::Label> m_drawPileNumber{*this, "DrawPile/Number"};
     Part<Engine::Label> m_discardPileNumber{*this, "DiscardPile/Number"};
     Part<Drovix::UI::DrovButtonBase> m_back{*this, "Back"};

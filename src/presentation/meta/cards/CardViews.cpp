@@ -60,13 +60,13 @@ class CardView final : public ViewOf<CardsEntity, Card> {
         for (const CardCategoryConfig& category : Role().config.Unique<CardsConfigComponent>().Categories) {
             if (!m_category || category.Category != p_card.Category) continue;
             m_category->SetColor(category.IconBackgroundColor);
-            PartOf<Image>(m_category->Owner(), "Icon").SetSprite(category.IconRef);
+            m_categoryIcon->SetSprite(category.IconRef);
         }
     }
 
     Part<Engine::Label> m_cardName{*this, "CardName"};
     Part<Image> m_glow{*this, "Glow"};
-    OptionalPart<Image> m_category{*this, "Category"};
+    OptionalPart<Image> m_category{*this, "Category"}, m_categoryIcon{*this, "Category/Icon"};
 };
 
 class CardBorderView final : public ViewOf<CardsEntity, Card> {

@@ -94,11 +94,12 @@ class CardInterface final : public Engine::Component {
 public:
     /// Makes a copy of this inactive element. The copy becomes the last of its siblings.
     CardInterface& Add() const;
-    CardControls& Controls() const;
+    CardControls& Controls() const { return *m_card; }
     void SetNew(bool p_is) const;
     void SetCount(int32_t p_count) const;  ///< visible when the number is 2 or more
 
 private:
+    Part<CardControls> m_card{*this, "CardWidget"};
     Part<Engine::CanvasGroup> m_new{*this, "New"};
     Part<Engine::CanvasGroup> m_count{*this, "Count"};
     Part<Engine::Label> m_countText{*this, "Count/Text"};

@@ -76,7 +76,8 @@ class PlayerExperienceView final : public ScreenView<GameView<ExperienceSettings
         m_levelUpTextTween.Kill(true);
         m_progressTween.Kill();
         m_levelNumber->SetText("");
-        for (const char* bar : {"Progression", "ComingProgression"}) PartOf<Image>(Owner(), bar).SetFillAmount(0);
+        m_progression->SetFillAmount(0);
+        m_comingProgression->SetFillAmount(0);
         m_previousProgress = 0;
     }
 

@@ -7,6 +7,7 @@
 #include "core/views/Listed.h"
 #include "data/meta/Bank.h"
 #include "engine/tweens/Tweens.h"
+#include "presentation/ui/widgets/LinkedTween.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Standing.h"
 
@@ -34,10 +35,9 @@ class ACurrencyLabelView : public Engine::ComponentWith<CurrencyLabelSettings, U
     virtual std::optional<int64_t> GetAmount() const = 0;
     virtual void ValueChanged(int64_t /*p_difference*/) {}
 
-    void Initialize() final { OnUpdate(); }
-    void OnUnlinked() final {
-        m_count.Kill();
+    void Initialize() final {
         m_previousAmount.reset();
+        OnUpdate();
     }
     void OnUpdate() final {
         const std::optional<int64_t> amount = IsLinked() ? GetAmount() : std::nullopt;
@@ -55,7 +55,7 @@ class ACurrencyLabelView : public Engine::ComponentWith<CurrencyLabelSettings, U
 
     Part<Engine::Label> m_label{*this, &Settings::Label};
     std::optional<int64_t> m_previousAmount;
-    Tween m_count;
+    UI::LinkedTween m_count{*this};
 };
 
 class CurrencyLabelView final : public ACurrencyLabelView {

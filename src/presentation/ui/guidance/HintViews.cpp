@@ -28,6 +28,17 @@ struct DisplayHintSettings {
 FIELDS(DisplayHintSettings, AppearDuration, DisappearDuration, MoveRange)
 
 class DisplayHintView final : public ComponentWith<DisplayHintSettings, ScreenView<DisplayableView>> {
+    struct Line {
+        Line(Engine::Component& p_view, const std::string& p_name) : Group(p_view, p_name), Revealer(p_view, p_name) {}
+        void Reveal() const {
+            Group->SetAlpha(1);
+            Revealer->StartRevealingText();
+        }
+
+        Part<Engine::CanvasGroup> Group;
+        Part<TextRevealer> Revealer;
+    };
+
     void OnChanged(UIEntity&, const Displayable& p_displayable) override {
         m_animation.Kill();
         if (p_displayable.IsVisible) return Appear();
@@ -36,26 +47,22 @@ class DisplayHintView final : public ComponentWith<DisplayHintSettings, ScreenVi
 
     void Appear() {
         SetVisibility(true);
-        for (const char* part : {"HintIcon", "HintLine", "Assist"})
-            PartOf<Engine::CanvasGroup>(Owner(), part).SetAlpha(0);
+        for (const auto* group : {&m_hintIcon, &m_hintLine.Group, &m_assist.Group}) (*group)->SetAlpha(0);
         m_animation = Tween::Sequence()
                           .Append(Slide(Get().MoveRange.Max, Get().AppearDuration).From(Get().MoveRange.Min))
-                          .AppendCall([this] { Reveal("HintLine"); })
+                          .AppendCall([this] { m_hintLine.Reveal(); })
                           .Append(TweenAlpha(*m_hintIcon, 1, Get().AppearDuration.Seconds() / 2))
-                          .AppendCall([this] { Reveal("Assist"); })
+                          .AppendCall([this] { m_assist.Reveal(); })
                           .BoundTo(Owner());
     }
 
     Tween Slide(float p_to, Duration p_length) const {
         return TweenAnchoredPosition(*m_bubble, EAxis::Y, p_to, p_length.Seconds());
     }
-    void Reveal(const char* p_text) const {
-        PartOf<Engine::CanvasGroup>(Owner(), p_text).SetAlpha(1);
-        PartOf<TextRevealer>(Owner(), p_text).StartRevealingText();
-    }
 
     Part<RectTransform> m_bubble{*this, "Bubble"};
     Part<Engine::CanvasGroup> m_hintIcon{*this, "HintIcon"};
+    Line m_hintLine{*this, "HintLine"}, m_assist{*this, "Assist"};
     Tween m_animation;
 };
 

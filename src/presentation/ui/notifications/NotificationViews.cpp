@@ -81,14 +81,19 @@ class NotificationBackgroundView final : public ReactiveObjectView<UIEntity, Not
 
 class NotificationButtonsView final : public ReactiveObjectView<UIEntity, NotificationButtons> {
     struct Answer {
-        const char* Name;
-        std::function<void()> Call{};
-        Assets::AssetSlot Palette{};
+        Answer(Views::AObjectView& p_view, const std::string& p_name)
+            : Button(p_view, p_name), Icon(p_view, p_name + "/Icon"), Background(p_view, p_name), Palette(p_view) {}
+
+        Part<DrovButtonBase> Button;
+        Part<Engine::Image> Icon;
+        Part<GradientImage> Background;
+        Views::UntilUnlinked<Assets::AssetSlot> Palette;
+        std::function<void()> Call;
     };
 
     void OnAwake() override {
         for (Answer& answer : m_answers)
-            PartOf<DrovButtonBase>(Owner(), answer.Name).OnClick.Always([&answer] {
+            answer.Button->OnClick.Always([&answer] {
                 if (const auto call = answer.Call) call();  // a copy: it may replace the buttons
             });
     }
@@ -100,23 +105,19 @@ class NotificationButtonsView final : public ReactiveObjectView<UIEntity, Notifi
     }
     void OnRemoved(UIEntity& p_entity, Removed<NotificationButtons>) override { OnChanged(p_entity, {}); }
     void OnUnlinked() override {
-        for (Answer& answer : m_answers) {
-            answer.Call = nullptr;
-            answer.Palette.Clear();
-        }
+        for (Answer& answer : m_answers) answer.Call = nullptr;
     }
 
-    void Offer(Answer& p_answer, const std::function<void()>& p_call, const AssetReference& p_color,
-               const SpriteReference& p_icon) {
-        Engine::Object& button = PartOf<DrovButtonBase>(Owner(), p_answer.Name).Owner();
+    static void Offer(Answer& p_answer, const std::function<void()>& p_call, const AssetReference& p_color,
+                      const SpriteReference& p_icon) {
         p_answer.Call = p_call;
-        button.SetActive(p_call && p_icon);
-        PartOf<Engine::Image>(button, "Icon").SetSprite(p_icon);
-        Paint(PartOf<GradientImage>(button, "."), p_color, p_answer.Palette);
+        p_answer.Button->Owner().SetActive(p_call && p_icon);
+        p_answer.Icon->SetSprite(p_icon);
+        Paint(*p_answer.Background, p_color, p_answer.Palette);
     }
 
     Part<Engine::Object> m_answersRow{*this, "Answers"};
-    Answer m_answers[2]{{"Button1"}, {"Button2"}};
+    Answer m_answers[2]{{*this, "Button1"}, {*this, "Button2"}};
 };
 
 class NotificationSoundView final : public ReactiveObjectView<UIEntity, Displayable> {

@@ -82,6 +82,7 @@ void RadialMenu::Enable(Finger& p_finger, Selection p_onElementSelected) {
     if (m_trackedFinger) return;
     m_trackedFinger = p_finger.Keep();
     m_onElementSelected = std::move(p_onElementSelected);
+    m_elements = Elements();
     // The element that was highlighted last gets its colour back now, unless its owner has already done that.
     if (m_highlighted) std::exchange(m_highlighted, {})->SetHighlight(false);
     const auto listen = [this](JAction<Finger&>& p_event, void (RadialMenu::*p_handle)(Finger&)) {
@@ -113,8 +114,7 @@ RadialMenuElementView* RadialMenu::ElementInDirection() const {
     const auto direction = static_cast<size_t>(DirectionOf(m_curAngle));
     if (direction == 0)
         JDebug::LogError("Angle not recognized: " + std::to_string(m_curAngle) + " for radial menu " + Owner().Name());
-    const auto elements = Elements();
-    return direction > 0 && direction <= elements.size() ? elements[direction - 1] : nullptr;
+    return direction > 0 && direction <= m_elements.size() ? m_elements[direction - 1] : nullptr;
 }
 
 void RadialMenu::OnFingerMoved(Finger& p_finger) {

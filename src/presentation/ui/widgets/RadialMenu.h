@@ -103,6 +103,7 @@ private:
     RadialMenuElementView* ElementInDirection() const;
 
     Part<Engine::RectTransform> m_fingerPosFeedback{*this, &Settings::FingerPosFeedback};
+    Engine::PooledVector<RadialMenuElementView*> m_elements;  // while the menu follows a finger
     Selection m_onElementSelected;
     std::shared_ptr<Engine::Finger> m_trackedFinger;
     JSubscription m_moves, m_lifts;

@@ -4,9 +4,6 @@
 #include "data/body/Players.h"
 #include "data/combat/Health.h"
 #include "engine/Loop.h"
-#include "engine/ui/Canvas.h"
-#include "engine/ui/Image.h"
-#include "engine/ui/Label.h"
 
 namespace Drovix::UI {
 
@@ -55,14 +52,14 @@ void UserIcon::SetUser(GameContext* p_game, std::optional<Backend::UserAPI::V1::
     m_user = std::move(p_user);
     const std::string name = m_user ? m_user->DisplayName : "";
     const std::u32string initial = name.empty() ? U"" : std::u32string(1, Capital(DecodeUtf8(name)[0]));
-    for (const auto& [part, text] : {std::pair(Get().FirstLetterLabel, EncodeUtf8(initial)), {Get().LabelText, name}})
-        if (auto* label = FindPart<Label>(Owner(), part)) {
-            label->SetEnabled(m_user.has_value());
-            label->SetPlainText(text);
-        }
-    if (auto* background = FindPart<AGraphic>(Owner(), Get().Background)) {
-        background->SetEnabled(m_user.has_value());
-        background->SetColor(ColorOfInitial(initial.empty() ? U'A' : initial[0]));
+    for (const auto& [label, text] : {std::pair(m_initial.Get(), EncodeUtf8(initial)), {m_name.Get(), name}}) {
+        if (!label) continue;
+        label->SetEnabled(m_user.has_value());
+        label->SetPlainText(text);
+    }
+    if (m_background) {
+        m_background->SetEnabled(m_user.has_value());
+        m_background->SetColor(ColorOfInitial(initial.empty() ? U'A' : initial[0]));
     }
     OnUpdate();
 }

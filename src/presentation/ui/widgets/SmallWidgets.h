@@ -5,7 +5,9 @@
 #include "data/backend/Records.h"
 #include "ecs/Fwd.h"
 #include "engine/Values.h"
-#include "engine/ui/Authored.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Label.h"
 
 namespace Drovix::UI {
 
@@ -57,6 +59,8 @@ public:
 private:
     void OnUpdate() override;
 
+    OptionalPart<Engine::AGraphic> m_background{*this, &Settings::Background};
+    OptionalPart<Engine::Label> m_initial{*this, &Settings::FirstLetterLabel}, m_name{*this, &Settings::LabelText};
     OptionalPart<Engine::CanvasGroup> m_knockedOut{*this, &Settings::KnockedOut};
     GameContext* m_game = nullptr;
     std::optional<Backend::UserAPI::V1::User> m_user;
