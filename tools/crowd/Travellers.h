@@ -18,7 +18,7 @@ public:
     void RunFor(double p_seconds);
     bool HaveAllPlayed() const;
 
-    /// What has happened since the last call.
+    /// The events since the last call.
     struct News {
         int Arrivals = 0;           ///< on a server, also on the same one after a loss
         double LongestAbsence = 0;  ///< seconds in which somebody didn't play, also on the way to another server

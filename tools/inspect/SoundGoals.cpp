@@ -13,7 +13,7 @@ namespace {
 
 constexpr float SILENT = -121, ANY = 1000;
 
-/// What the sounds of one kind have in common. A row leaves out what is asked of all sounds.
+/// The goals for all sounds of one kind. A row leaves out what is asked of all sounds.
 struct Kind {
     std::vector<std::string_view> Sounds;
     FloatRange Loudness{-40, -19};

@@ -1,5 +1,5 @@
-// Coarser versions of meshes. Those of figures use the vertices of the mesh itself, so that bones and shapes work as
-// before.
+// Coarser versions of meshes. The versions of figures use the vertices of the mesh itself, so that bones and shapes
+// work as before.
 #include <meshoptimizer.h>
 
 #include <algorithm>

@@ -127,7 +127,7 @@ private:
     };
     static Kind KindOf(const Batch& p_batch);
     static bool CanJoin(const Batch& p_left, const Batch& p_right);
-    /// What decides about the details of things.
+    /// Decides how much detail things get.
     struct Standpoint {
         Vector3 Eye;
         float SmallestRatio = 0;  ///< of radius to distance

@@ -73,7 +73,7 @@ struct BanApplier : DrovSystem {
             if (!ids.Contains(player.Get<UserRef>().UserID)) pardoned.push_back(&player);
         for (GameEntity* player : pardoned) {
             player->Set<Banned>(false);
-            // That was before the ban. Now the player waits in the air until it gets a place.
+            // The player stood there before the ban. Now it waits in the air until it gets a place.
             player->Set<Controls::PlayerControllerGrounded>(false);
         }
 

@@ -99,7 +99,7 @@ std::optional<uint32_t> InputService::Admit(InputOrigin p_origin, const PacketIn
     if (sealed && sealed->HasSeen(*p_origin.Seal, p_header.Id)) return std::nullopt;
     const bool hasPause = p_origin.IsClient() && contract.PauseTicks > 0;
     uint32_t tick = hasPause ? TakeTurn(clientAndType, *sentFor, contract.PauseTicks) : *sentFor;
-    // Those that were held up come all at once.
+    // Inputs that were held up come all at once.
     if (contract.MustArrive && p_origin.IsClient())
         tick = m_frames.FirstWithFewer(contract.PerTick, tick, clientAndType);
     if (tick > m_present + MAX_TICKS_AHEAD) RefuseAnother(p_origin, p_header.DataKey, "comes too often");

@@ -199,7 +199,7 @@ struct UIMuteUnmuteMicEventCreator : OnCommand<VoiceLocalMute, false, true> {
     }
 };
 
-/// What the player had chosen before the start is not reported. The server hears of the choice again and again, because
+/// A choice from before the start is not reported. The server hears of the choice again and again, because
 /// each server makes a new player.
 struct UIMuteUnmuteWalkieTalkieEventCreator : OnAdded<Audio::AudioSettingsComponent> {
     void Update(GameEntity& p_settings) {

@@ -27,7 +27,7 @@ public:
     /// "falls", "revived" and "respawned"; "hurt" below a fifth of the health, and "healed" without a fall; "reloads"
     /// in sight of an enemy, and "hidden" at their end; "maps" looked at; "chests" and "items".
     ///
-    /// What looks silly: "stands" for four seconds and does nothing; "blind" shots, at somebody behind a hill or a
+    /// Silly moments: "stands" for four seconds and does nothing; "blind" shots, at somebody behind a hill or a
     /// wall, of all "shots"; "ignores" for three seconds an enemy who stands close and in sight; "blocked" for three
     /// seconds on its way; "leaves" the enemy's core, which still stands, without being hurt.
     std::map<std::string, int> Counts;

@@ -150,7 +150,7 @@ private:
             const std::string before = WorldEntityFormatter::Serialize(p_entity);
             WorldEntityFormatter::Deserialize(p_json, p_entity, accepted);
             WorldUtil::ApplyTo(p_entity, p_player, accepted);
-            // What this server has sent before may come back only now, and must not undo them.
+            // Older values that this server has sent may come back only now, and must not undo them.
             if (WorldEntityFormatter::Serialize(p_entity) != before)
                 MarkAsChanged<WorldComponentsModified>(p_player, accepted);
         } catch (const std::exception& error) {
