@@ -27,6 +27,7 @@ void Component::ApplyEnabled() {
     const bool shouldRun = isAwake && m_enabled && m_owner->m_activeInScene;
     if (shouldRun == m_running) return;
     m_running = shouldRun;
+    if (shouldRun && m_phase == EPhase::Awake) ObjectTable::Instance().StartSoon();
     if (shouldRun)
         ObjectTable::Run(*this, "OnEnable", &Component::OnEnable);
     else

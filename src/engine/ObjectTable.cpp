@@ -52,38 +52,43 @@ void ObjectTable::RunContact(const Object& p_object, const Contact& p_contact) {
     }
 }
 
+void ObjectTable::Add(Component& p_component) {
+    m_unstarted.push_back(&p_component);
+    for (FrameHook* hook : {&m_update, &m_lateUpdate})
+        if (!hook->Without.contains(&typeid(p_component))) hook->Components.push_back(&p_component);
+}
+
 void ObjectTable::StartAndUpdate() {
-    const size_t olderThanThisFrame = m_components.size();
+    if (std::exchange(m_canSomeStart, false)) Start();
+    Update(m_update);
+}
+
+void ObjectTable::Start() {
+    const size_t olderThanThisFrame = m_unstarted.size();
     for (size_t i = 0; i < olderThanThisFrame; ++i) {
-        Component& component = *m_components[i];
+        Component& component = *m_unstarted[i];
         if (!component.m_running || component.m_phase != Component::EPhase::Awake) continue;
         component.m_phase = Component::EPhase::Started;
         Run(component, "OnStart", &Component::OnStart);
     }
-    Update(&Component::OnUpdate, &Component::m_hasUpdate, "OnUpdate");
+    std::erase_if(m_unstarted, [](const Component* p_one) { return p_one->m_phase == Component::EPhase::Started; });
 }
 
-void ObjectTable::LateUpdate() {
-    Update(&Component::OnLateUpdate, &Component::m_hasLateUpdate, "OnLateUpdate");
-    if (m_areSomeIdle) ForgetComponents();
-}
-
-void ObjectTable::Update(void (Component::*p_hook)(), bool Component::*p_hasHook, const char* p_name) {
-    for (size_t i = 0; i < m_components.size(); ++i) {
-        Component& component = *m_components[i];
-        if (!component.m_running || component.m_phase != Component::EPhase::Started || !(component.*p_hasHook))
-            continue;
-        Run(component, p_name, p_hook);
-        if (!component.m_hasUpdate && !component.m_hasLateUpdate) m_areSomeIdle = true;
+void ObjectTable::Update(FrameHook& p_hook) {
+    const size_t known = p_hook.Without.size();
+    for (size_t i = 0; i < p_hook.Components.size(); ++i) {
+        Component& component = *p_hook.Components[i];
+        if (!component.m_running || component.m_phase != Component::EPhase::Started) continue;
+        Run(component, p_hook.Name, p_hook.Call);
+        if (!(component.*p_hook.IsThere)) p_hook.Without.insert(&typeid(component));
     }
+    if (p_hook.Without.size() == known) return;
+    std::erase_if(p_hook.Components, [&](const Component* p_one) { return p_hook.Without.contains(&typeid(*p_one)); });
 }
 
-/// Removes the components of destroyed objects, and those that have turned out to have no frame hooks.
-void ObjectTable::ForgetComponents() {
-    std::erase_if(m_components, [](const Component* p_component) {
-        return p_component->m_owner->m_destroyed || (!p_component->m_hasUpdate && !p_component->m_hasLateUpdate);
-    });
-    m_areSomeIdle = false;
+void ObjectTable::ForgetDestroyedComponents() {
+    for (std::vector<Component*>* list : {&m_unstarted, &m_update.Components, &m_lateUpdate.Components})
+        std::erase_if(*list, [](const Component* p_one) { return p_one->m_phase == Component::EPhase::Destroyed; });
 }
 
 static void MarkTree(Object& p_object, auto&& p_mark) {
@@ -113,7 +118,7 @@ void ObjectTable::RemoveDestroyed() {
     const DestroyLater later;
     while (!m_destroyed.empty() || !m_endedScenes.empty()) {
         for (size_t i = 0; i < m_destroyed.size(); ++i) m_destroyed[i]->RunLastHooks();
-        ForgetComponents();
+        ForgetDestroyedComponents();
         // The memory is freed last, because a destructor may destroy more objects, and they need another round.
         const auto scenes = std::exchange(m_endedScenes, {});
         PooledVector<std::unique_ptr<Object>> freed;

@@ -2,6 +2,8 @@
 #pragma once
 #include <cstddef>
 #include <memory>
+#include <typeinfo>
+#include <unordered_set>
 #include <vector>
 
 #include "engine/Object.h"
@@ -28,7 +30,7 @@ public:
     static ObjectTable& Instance();
 
     Object& Add(std::unique_ptr<Object> p_object);
-    void Add(Component& p_component) { m_components.push_back(&p_component); }
+    void Add(Component& p_component);
     bool HasObjects() const { return !m_objects.empty(); }
 
     Scene& Add(std::unique_ptr<Scene> p_scene) { return *m_scenes.emplace_back(std::move(p_scene)); }
@@ -37,8 +39,10 @@ public:
     /// Frees the scene after its objects.
     void EndScene(Scene& p_scene);
 
+    /// A component that has not started yet was enabled.
+    void StartSoon() { m_canSomeStart = true; }
     void StartAndUpdate();
-    void LateUpdate();
+    void LateUpdate() { Update(m_lateUpdate); }
 
     /// Marks the object and all objects below it.
     void MarkDestroyed(Object& p_object);
@@ -64,15 +68,26 @@ private:
     ObjectTable();
     static void RunContact(const Object& p_object, const Contact& p_contact);
     static void LogException(const Component& p_component, const char* p_hook);
-    void Update(void (Component::*p_hook)(), bool Component::*p_hasHook, const char* p_name);
-    void ForgetComponents();
+
+    struct FrameHook {
+        const char* Name;
+        void (Component::*Call)();
+        bool Component::*IsThere;
+        std::vector<Component*> Components = {};                 // those that may have it, in order of creation
+        std::unordered_set<const std::type_info*> Without = {};  // classes that turned out to have only the empty one
+    };
+    void Start();
+    void Update(FrameHook& p_hook);
+    void ForgetDestroyedComponents();
 
     std::vector<std::unique_ptr<Scene>> m_scenes;
     std::vector<std::unique_ptr<Scene>> m_endedScenes;
     std::vector<std::unique_ptr<Object>> m_objects;  // each knows its slot
-    std::vector<Component*> m_components;            // with frame hooks, in order of creation
     PooledVector<Object*> m_destroyed;               // marked, not yet freed
-    bool m_areSomeIdle = false;                      // components that turned out to have no frame hooks
+    std::vector<Component*> m_unstarted;             // in order of creation
+    bool m_canSomeStart = false;                     // most frames have nothing to start
+    FrameHook m_update{"OnUpdate", &Component::OnUpdate, &Component::m_hasUpdate};
+    FrameHook m_lateUpdate{"OnLateUpdate", &Component::OnLateUpdate, &Component::m_hasLateUpdate};
 };
 
 }

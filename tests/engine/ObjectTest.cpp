@@ -72,6 +72,29 @@ TEST_F(Objects, RunInOrderOfCreationWhateverTheirSiblingIndex) {
               (Texts{"1Start", "2Start", "3Start", "1Update", "2Update", "3Update", "1Late", "2Late", "3Late"}));
 }
 
+/// The table remembers which classes have no frame hooks.
+TEST_F(Objects, RunTheirFrameHooksWhateverOthersOfTheirClassAndItsBaseHave) {
+    struct Quiet : Component {};
+    struct Loud : Quiet {
+        explicit Loud(Texts& p_events) : Events(p_events) {}
+        void OnStart() override { Events.push_back("Start"); }
+        void OnLateUpdate() override { Events.push_back("Late"); }
+        Texts& Events;
+    };
+    Object::Create("").Add<Quiet>();
+    Loud& sleeper = Object::Create("").Add<Loud>(Events);
+    sleeper.SetEnabled(false);
+    RunFrame(0.1);
+    Object::Create("").Add<Loud>(Events);
+    RunFrame(0.1);
+    EXPECT_EQ(Happened(), (Texts{"Start", "Late"}));
+    Add("Younger");
+    sleeper.SetEnabled(true);
+    Happened();
+    RunFrame(0.1);
+    EXPECT_EQ(Happened(), (Texts{"Start", "YoungerStart", "YoungerUpdate", "Late", "Late", "YoungerLate"}));
+}
+
 TEST_F(Objects, LogTheExceptionOfAHookAndGoOn) {
     Probe& probe = Add("Mole");
     for (const char* hook : {"Enable", "Start", "Update", "Late", "Disable", "Destroy"})

@@ -39,8 +39,9 @@ private:
 
     /// Calls p_each for each entity. Without p_each, the system gets all of them at once.
     void Visit(void (*p_each)(void*, Entity&)) {
-        if (m_calls.IsReady && !m_calls.IsReady(m_system.get())) return;
+        // This comes first: most systems have nobody to visit.
         if ((m_collector ? m_collector->Entities() : m_group->Entities()).empty()) return;
+        if (m_calls.IsReady && !m_calls.IsReady(m_system.get())) return;
         Retained<Entity> kept(m_entities);
         Take(kept);
         if (m_entities.empty()) return;

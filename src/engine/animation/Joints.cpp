@@ -70,7 +70,7 @@ bool Joints::Bind(Object& p_root, const AnimatorController& p_controller, const 
 
 void Joints::Pose(const AnimatorController& p_controller, std::span<const LayerPlayback> p_layers,
                   const Clips& p_clips) {
-    for (Joint& joint : m_joints) joint.Now = {};
+    s_mixes.assign(m_joints.size(), {});
     for (size_t layer = 0; layer < p_layers.size(); ++layer) {
         if (p_layers[layer].Played().empty()) continue;
         for (const PlayedClip& played : p_layers[layer].Played()) {
@@ -78,10 +78,9 @@ void Joints::Pose(const AnimatorController& p_controller, std::span<const LayerP
             for (size_t track = 0; track < tracks.size(); ++track) {
                 const int32_t number = m_tracks[played.Clip][track];
                 if (number < 0 || !m_masks[layer][number]) continue;
-                Joint& joint = m_joints[number];
-                joint.Sum =
-                    Mixed(joint.Weight > 0 ? joint.Sum : NOTHING, 1, tracks[track].At(played.Share), played.Weight);
-                joint.Weight += played.Weight;
+                Mix& mix = s_mixes[number];
+                mix.Sum = Mixed(mix.Weight > 0 ? mix.Sum : NOTHING, 1, tracks[track].At(played.Share), played.Weight);
+                mix.Weight += played.Weight;
             }
         }
         AddLayer(p_controller.Layers[layer].IsAdditive);
@@ -91,12 +90,12 @@ void Joints::Pose(const AnimatorController& p_controller, std::span<const LayerP
 
 /// The layers below stay visible where the clips of this layer don't move a joint.
 void Joints::AddLayer(bool p_isAdditive) {
-    for (Joint& joint : m_joints) {
-        if (joint.Weight == 0) continue;
-        JointPose pose = Mixed(p_isAdditive ? JointPose() : joint.Now, 1 - joint.Weight, joint.Sum, 1);
+    for (Mix& mix : s_mixes) {
+        if (mix.Weight == 0) continue;
+        JointPose pose = Mixed(p_isAdditive ? JointPose() : mix.Now, 1 - mix.Weight, mix.Sum, 1);
         pose.Turn = pose.Turn.Normalized();
-        joint.Now = p_isAdditive ? OnTop(joint.Now, pose) : pose;
-        joint.Weight = 0;
+        mix.Now = p_isAdditive ? OnTop(mix.Now, pose) : pose;
+        mix.Weight = 0;
     }
 }
 
@@ -107,15 +106,15 @@ bool Joints::AreOutOfSight() const {
 }
 
 void Joints::PutToRest() {
-    for (Joint& joint : m_joints) joint.Now = {};
+    s_mixes.assign(m_joints.size(), {});
     Write();
 }
 
-void Joints::Write() {
-    for (const Joint& joint : m_joints) {
-        Object* target = joint.Target.Get();
+void Joints::Write() const {
+    for (size_t i = 0; i < m_joints.size(); ++i) {
+        Object* target = m_joints[i].Target.Get();
         if (!target) continue;
-        const JointPose pose = OnTop(joint.Rest, joint.Now);
+        const JointPose pose = OnTop(m_joints[i].Rest, s_mixes[i].Now);
         target->SetLocalRotation(pose.Turn);
         target->SetLocalPosition(pose.Move);
         target->SetLocalScale(pose.Scale);

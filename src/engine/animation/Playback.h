@@ -69,15 +69,20 @@ private:
     struct Joint {
         Ref<Object> Target;
         JointPose Rest;
+    };
+    /// What becomes of a joint during one step.
+    struct Mix {
         JointPose Now;
         JointPose Sum;  // the sum over the clips of one layer
         float Weight = 0;
     };
     int32_t NumberOf(Object& p_root, const std::string& p_name);
-    void AddLayer(bool p_isAdditive);
-    void Write();
+    static void AddLayer(bool p_isAdditive);
+    void Write() const;
 
     std::vector<Joint> m_joints;
+    /// For each joint of the animator that makes a step. All of them share it, so that it stays in the cache.
+    static inline std::vector<Mix> s_mixes;
     std::vector<Ref<SkinnedMeshRenderer>> m_skins;
     std::map<std::string, int32_t> m_numbers;    // -1: it is nowhere
     std::vector<std::vector<int32_t>> m_tracks;  // for each clip, the joints of its tracks

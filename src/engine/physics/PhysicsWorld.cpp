@@ -41,20 +41,56 @@ static int GroupsFor(EGroup p_group) {
     }
 }
 
-PhysicsWorld::State::State() {
-    World.setGravity({0, -9.81f, 0});
-    World.setForceUpdateAllAabbs(false);
-    Broadphase.m_deferedcollide = true;  // pairs are needed only in a step
+void PairFinder::calculateOverlappingPairs(btDispatcher* p_dispatcher) {
+    struct Pairing : btDbvt::ICollide {
+        explicit Pairing(PairFinder& p_finder) : Finder(p_finder) {}
+        void Process(const btDbvtNode* p_other) override {
+            auto* const other = static_cast<btDbvtProxy*>(p_other->data);
+            if (other != Feeler) Finder.m_paircache->addOverlappingPair(Feeler, other);
+        }
+        PairFinder& Finder;
+        btDbvtProxy* Feeler = nullptr;
+    } pairing(*this);
+    for (const btCollisionObject* feeler : m_feelers) {
+        pairing.Feeler = static_cast<btDbvtProxy*>(const_cast<btBroadphaseProxy*>(feeler->getBroadphaseHandle()));
+        const btDbvtVolume& box = pairing.Feeler->leaf->volume;
+        m_sets[DYNAMIC_SET].collideTV(m_sets[DYNAMIC_SET].m_root, box, pairing);
+        // Two that have both been at rest for some steps were compared before.
+        if (pairing.Feeler->stage != STAGECOUNT) m_sets[FIXED_SET].collideTV(m_sets[FIXED_SET].m_root, box, pairing);
+    }
+    // Now Bullet only tidies up. It must look at all pairs: in one that has come apart, an old contact can live on.
+    m_cid = 0;
+    m_newpairs = m_paircache->getNumOverlappingPairs();
+    m_deferedcollide = false;
+    collide(p_dispatcher);
+    m_deferedcollide = true;
 }
+
+void BulletWorld::StepWithoutBodies() {
+    releasePredictiveContacts();  // those of the last body, which is gone
+    performDiscreteCollisionDetection();
+}
+
+void BulletWorld::updateAabbs() {
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) updateSingleAabb(m_nonStaticRigidBodies[i]);
+}
+
+PhysicsWorld::State::State() { World.setGravity({0, -9.81f, 0}); }
+
+static bool IsFeeler(int p_group) { return p_group & (DYNAMIC | STILL_TRIGGER | MOVING_TRIGGER); }
 
 void PhysicsWorld::State::Add(btCollisionObject& p_object, EGroup p_group) {
     if (btRigidBody* body = btRigidBody::upcast(&p_object))
         World.addRigidBody(body, p_group, GroupsFor(p_group));
     else
         World.addCollisionObject(&p_object, p_group, GroupsFor(p_group));
+    if (IsFeeler(p_group)) Broadphase.Add(p_object);
 }
 
-void PhysicsWorld::State::Remove(btCollisionObject& p_object) { World.removeCollisionObject(&p_object); }
+void PhysicsWorld::State::Remove(btCollisionObject& p_object) {
+    if (IsFeeler(p_object.getBroadphaseHandle()->m_collisionFilterGroup)) Broadphase.Remove(p_object);
+    World.removeCollisionObject(&p_object);
+}
 
 std::span<Collider* const> PhysicsWorld::State::CollidersOf(const btCollisionObject& p_object) {
     if (btRigidBody::upcast(&p_object)) return static_cast<RigidBody*>(p_object.getUserPointer())->m_place->Colliders;
@@ -80,7 +116,10 @@ PhysicsWorld::State& PhysicsWorld::UpToDate() {
 void PhysicsWorld::Step(float p_seconds) {
     UpToDate();
     if (!(p_seconds > 0)) return;
-    m_state->World.stepSimulation(p_seconds, 0);
+    if (m_state->Bodies.empty())
+        m_state->World.StepWithoutBodies();
+    else
+        m_state->World.stepSimulation(p_seconds, 0);
     for (RigidBody* body : m_state->Bodies) body->MoveObject();
     m_state->Contacts.Update(m_state->Dispatcher);
 }

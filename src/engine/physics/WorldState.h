@@ -57,14 +57,37 @@ struct BodyPlace {
 /// must make no pairs.
 enum EGroup : int { STILL = 1, MOVING = 2, DYNAMIC = 4, STILL_TRIGGER = 8, MOVING_TRIGGER = 16 };
 
+/// Finds the pairs that may touch. Each of them has a dynamic body or a trigger in it, and there are few of these.
+/// Bullet would compare everything that has moved with everything else, which takes long in a crowd.
+class PairFinder final : public btDbvtBroadphase {
+public:
+    PairFinder() { m_deferedcollide = true; }  // pairs are needed only in a step
+
+    void Add(const btCollisionObject& p_feeler) { m_feelers.push_back(&p_feeler); }
+    void Remove(const btCollisionObject& p_feeler) { std::erase(m_feelers, &p_feeler); }
+    void calculateOverlappingPairs(btDispatcher* p_dispatcher) override;
+
+private:
+    std::vector<const btCollisionObject*> m_feelers;  // dynamic bodies and triggers
+};
+
+class BulletWorld final : public btDiscreteDynamicsWorld {
+public:
+    using btDiscreteDynamicsWorld::btDiscreteDynamicsWorld;
+    /// A step of a world without bodies. Nothing moves by itself there, but triggers may be touched.
+    void StepWithoutBodies();
+    /// Colliders without a body have updated their boxes already, when they moved.
+    void updateAabbs() override;
+};
+
 struct PhysicsWorld::State {
     State();
 
     btDefaultCollisionConfiguration Configuration;
     btCollisionDispatcher Dispatcher{&Configuration};
-    btDbvtBroadphase Broadphase;
+    PairFinder Broadphase;
     btSequentialImpulseConstraintSolver Solver;
-    btDiscreteDynamicsWorld World{&Dispatcher, &Broadphase, &Solver, &Configuration};
+    BulletWorld World{&Dispatcher, &Broadphase, &Solver, &Configuration};
 
     std::vector<APhysical*> Changed;  // may hold nulls
     std::vector<RigidBody*> Bodies;

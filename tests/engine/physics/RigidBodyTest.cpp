@@ -1,5 +1,8 @@
 #include <numbers>
+#include <random>
+#include <set>
 
+#include "engine/physics/CharacterController.h"
 #include "tests/engine/physics/TestPhysics.h"
 
 namespace Drovix::Engine {
@@ -117,6 +120,19 @@ TEST_F(Bodies, DoNotPassThroughWallsHoweverFast) {
     EXPECT_EQ(Events[0], "ball enters wall");
 }
 
+TEST_F(Bodies, LeaveNothingBehindWhenTheyVanishInFrontOfAWall) {
+    Box("wall", {20, 0, 0}, {0.1f, 10, 10}).Owner().Add<Feeler>(Events);
+    for (int steps = 1; steps < 6; ++steps) {
+        RigidBody& ball = Ball({}, {.UseGravity = false});
+        ball.SetVelocity({200, 0, 0});
+        Steps(steps);
+        ball.Owner().Destroy();
+        Happened();
+        Steps(1);
+        EXPECT_EQ(Happened(), Texts{}) << steps;
+    }
+}
+
 TEST_F(Bodies, TellBothSidesWhatTheyTouch) {
     BoxCollider& floor = Box("floor", {0, -0.5f, 0}, {20, 1, 20});
     Feeler& below = floor.Owner().Add<Feeler>(Events);
@@ -158,6 +174,42 @@ TEST_F(Bodies, ReportTriggersOfWhatMoves) {
     EXPECT_EQ(Happened(), Texts{"zone leaves player"}) << "each one that enters leaves";
     Steps(1);
     EXPECT_EQ(Happened(), Texts{});
+}
+
+/// Whether a zone or a player has moved lately decides where the search for pairs finds it.
+TEST_F(Bodies, AreKnownToAZoneWhicheverOfThemMovedLast) {
+    struct Guard : Component {
+        void OnContact(const Contact& p_contact) override {
+            if (p_contact.Status == EContactStatus::Enter) Inside.insert(&p_contact.Other.Owner());
+            if (p_contact.Status == EContactStatus::Exit) Inside.erase(&p_contact.Other.Owner());
+        }
+        std::set<const Object*> Inside;
+    };
+    std::vector<Guard*> guards;
+    std::vector<Object*> players, all;
+    for (int i = 0; i < 8; ++i) {
+        BoxCollider& zone = Box("zone", {});
+        zone.SetTrigger(true);
+        guards.push_back(&zone.Owner().Add<Guard>());
+        Object& player = Place("player", {});
+        player.Add<CharacterController>();
+        player.Add<BoxCollider>();
+        players.push_back(&player);
+        all.insert(all.end(), {&zone.Owner(), &player});
+    }
+    std::mt19937 random{7};
+    const auto below = [&](int p_end) { return std::uniform_int_distribution(0, p_end - 1)(random); };
+    for (int step = 0; step < 400; ++step) {
+        if (step == 200) Ball({50, 0, 0});  // now there is a body, too
+        for (Object* object : all)
+            if (below(8) == 0) object->SetLocalPosition(Vector3(below(5), 0, below(5)) * 0.7f);
+        Steps(1);
+        for (const Guard* guard : guards)
+            for (const Object* player : players) {
+                const Vector3 way = player->LocalPosition() - guard->Owner().LocalPosition();
+                ASSERT_EQ(guard->Inside.contains(player), std::abs(way.X) < 1 && std::abs(way.Z) < 1) << step;
+            }
+    }
 }
 
 TEST_F(Bodies, MayVanishWhileTheirContactsAreTold) {
