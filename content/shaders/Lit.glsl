@@ -69,6 +69,9 @@ void main() {
 
 #else
 #include "Surface.glsl"
+#ifdef SHADOW_TAPS
+#include "Sunlit.glsl"
+#endif
 #ifdef PAINTED
 vec4 Paint();
 #elif defined(MAP)

@@ -20,7 +20,7 @@ mat3x4 Bone(float number) {
     int row = 3 * int(number * 255. + .5);
     return mat3x4(bones[row], bones[row + 1], bones[row + 2]);
 }
-mat3x4 ToWorld() {
+mat3x4 Bent() {
     mat3x4 rows = Bone(boneNumbers.x) * boneWeights.x + Bone(boneNumbers.y) * boneWeights.y;
 #ifdef FOUR_BONES
     rows += Bone(boneNumbers.z) * boneWeights.z + Bone(boneNumbers.w) * boneWeights.w;
@@ -28,6 +28,9 @@ mat3x4 ToWorld() {
     return rows;
 }
 #else
+mat3x4 Bent() { return pose; }
+#endif
+
 #ifdef FADING
 flat out float shownShare;
 #endif
@@ -35,9 +38,8 @@ mat3x4 ToWorld() {
 #ifdef FADING
     shownShare = tint.a;
 #endif
-    return pose;
+    return Bent();
 }
-#endif
 
 vec3 WorldPosition(mat3x4 toWorld) {
     vec3 world = vec4(position, 1) * toWorld;

@@ -136,9 +136,12 @@ const Gl::Program* BatchDrawer::ProgramFor(const DrawList::Batch& p_batch, const
     static std::string defines;  // keeps its memory
     defines.clear();
     if (p_batch.BoneRows > 0) defines += "#define SKIN\n";
-    if (p_batch.BoneRows > 0 && Uploaded(*p_batch.Mesh).HasFourBones) defines += "#define FOUR_BONES\n";
+    // What fades does so for a moment: it needs no faster program for two bones.
+    if (p_batch.BoneRows > 0 && (p_batch.IsFading || Uploaded(*p_batch.Mesh).HasFourBones))
+        defines += "#define FOUR_BONES\n";
     if (m_list->IsForShadows()) return Gl::Program::Find("Shadow", {}, defines);
-    if (m_shadowTaps > 0) defines += m_shadowTaps > 1 ? "#define SHADOW_TAPS 4\n" : "#define SHADOW_TAPS 1\n";
+    if (m_shadowTaps > 0 && Gl::Program::TakesShadows(p_material.Shader))
+        defines += m_shadowTaps > 1 ? "#define SHADOW_TAPS 4\n" : "#define SHADOW_TAPS 1\n";
     if (p_batch.Map || p_material.Find("_BaseMap")) defines += "#define MAP\n";
     if (p_material.Blend == EBlend::Transparent) defines += "#define TRANSPARENT\n";
     if (p_material.Blend == EBlend::Additive) defines += "#define ADDITIVE\n";

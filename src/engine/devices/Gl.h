@@ -57,12 +57,16 @@ public:
     static const Program* Find(std::string_view p_shader, std::span<const std::string> p_keywords = {},
                                std::string_view p_defines = {});
 
+    /// Whether the shader draws shadows, so that it has variants for SHADOW_TAPS.
+    static bool TakesShadows(const std::string& p_shader);
+
     /// Its line: see Shaders.h.
     std::string ToText() const;
     static const std::deque<Program>& All();
 
     void Use() const { glUseProgram(m_name); }
-    GLint Location(const char* p_uniform) const { return glGetUniformLocation(m_name, p_uniform); }
+    /// -1 when the program doesn't use it.
+    GLint Location(std::string_view p_uniform) const;
     /// Uses the program, and sets each uniform whose name starts with "_" from the values, or else from the shader
     /// globals. Textures take the units from p_firstUnit up; p_map is the "_BaseMap" when the values have none.
     void Apply(const ShaderValues& p_values, Texture* p_map = nullptr, GLint p_firstUnit = 0) const;
@@ -84,7 +88,11 @@ private:
     std::vector<std::string> m_keywords;
     std::string m_defines;
     GLuint m_name = 0;
-    std::vector<Uniform> m_uniforms;
+    std::vector<Uniform> m_uniforms;  // those of materials
+    std::vector<Uniform> m_others;
+    // The uniforms keep these values while other programs are used.
+    mutable bool m_isSet = false;
+    mutable uint64_t m_values = 0, m_globals = 0;
 };
 
 /// Uploads what has changed in the texture, and leaves it bound to the active unit. Colours are multiplied by their

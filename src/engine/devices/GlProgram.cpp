@@ -7,7 +7,6 @@
 #include "engine/Log.h"
 #include "engine/devices/Gl.h"
 #include "engine/devices/Shaders.h"
-#include "engine/render/Lighting.h"
 
 namespace Drovix::Engine::Gl {
 
@@ -68,12 +67,17 @@ void Program::Build(const std::string& p_source) {
         Uniform uniform;
         glGetActiveUniform(m_name, i, sizeof text, nullptr, &uniform.Count, &uniform.Type, text);
         uniform.Name = std::string_view(text).substr(0, std::string_view(text).find('['));
-        uniform.Location = Location(text);
-        if (text[0] == '_') m_uniforms.push_back(std::move(uniform));
+        uniform.Location = glGetUniformLocation(m_name, text);
+        (text[0] == '_' ? m_uniforms : m_others).push_back(std::move(uniform));
     }
     Use();
     BonesLocation = Location("bones");
     glUniform1i(Location("shadowMap"), SHADOW_UNIT);
+}
+
+GLint Program::Location(std::string_view p_uniform) const {
+    const auto found = std::ranges::find(m_others, p_uniform, &Uniform::Name);
+    return found == m_others.end() ? -1 : found->Location;
 }
 
 static std::deque<Program>& Programs() {
@@ -114,6 +118,18 @@ const Program* Program::Find(std::string_view p_shader, std::span<const std::str
 
 constexpr std::string_view DEFINE = "#define ", TAPS = "SHADOW_TAPS";
 
+bool Program::TakesShadows(const std::string& p_shader) {
+    static std::unordered_map<std::string, bool> s_known;
+    const auto [known, isNew] = s_known.try_emplace(p_shader);
+    if (!isNew) return known->second;
+    try {
+        known->second = ReadWithIncludes(p_shader + ".glsl").find(TAPS) != std::string::npos;
+    } catch (const std::exception&) {
+        // Find reports the broken file.
+    }
+    return known->second;
+}
+
 std::string Program::ToText() const {
     std::string line = m_shader + "|";
     const auto add = [&](std::string_view p_word) {
@@ -125,7 +141,7 @@ std::string Program::ToText() const {
     std::istringstream defines(m_defines);
     for (std::string define; std::getline(defines, define);) {
         define.erase(0, DEFINE.size());
-        add(define.starts_with(TAPS) ? TAPS : define);  // how many depends on the player's settings
+        add(define.starts_with(TAPS) ? TAPS : define);  // Build makes a program for each number
     }
     return line;
 }
@@ -151,8 +167,14 @@ void Program::SetNumbers(const Uniform& p_uniform, const ShaderValues::Value* p_
 }
 
 void Program::Apply(const ShaderValues& p_values, Texture* p_map, GLint p_firstUnit) const {
+    const uint64_t values = p_values.Content(), globals = ShaderGlobals().Content();
+    const bool areSet = m_isSet && m_values == values && m_globals == globals;
+    m_isSet = true;
+    m_values = values;
+    m_globals = globals;
     GLint unit = p_firstUnit;
     for (const Uniform& uniform : m_uniforms) {
+        if (areSet && uniform.Type != GL_SAMPLER_2D) continue;
         const ShaderValues::Value* value = p_values.Find(uniform.Name);
         if (!value) value = ShaderGlobals().Find(uniform.Name);
         if (uniform.Type != GL_SAMPLER_2D) {
@@ -181,14 +203,16 @@ static std::vector<std::string> Split(const std::string& p_text, char p_sign) {
 void Shaders::Build(const std::string& p_line) {
     std::vector<std::string> parts = Split(p_line, '|');
     parts.resize(3);
-    const int32_t taps = Quality().ShadowDistance > 0 ? Quality().ShadowTaps : 0;
-    std::string defines;
-    for (const std::string& define : Split(parts[2], ',')) {
-        if (define == Gl::TAPS && taps == 0) continue;
-        defines.append(Gl::DEFINE).append(define);
-        defines += define == Gl::TAPS ? " " + std::to_string(taps) + "\n" : "\n";
+    // The player, or a slow machine, may change the preset at any time.
+    for (const std::string_view taps : {" 1", " 4"}) {
+        std::string defines;
+        for (const std::string& define : Split(parts[2], ',')) {
+            defines.append(Gl::DEFINE).append(define);
+            if (define == Gl::TAPS) defines += taps;
+            defines += '\n';
+        }
+        Gl::Program::Find(parts[0], Split(parts[1], ','), defines);
     }
-    Gl::Program::Find(parts[0], Split(parts[1], ','), defines);
 }
 
 void Shaders::FreeCompiler() { glReleaseShaderCompiler(); }

@@ -9,7 +9,7 @@
 
 namespace Drovix::Engine::Shaders {
 
-/// Does nothing when there is that program already.
+/// Builds the program for each preset. Does nothing when they are there already.
 void Build(const std::string& p_line);
 /// Frees what the driver needs only for building. The next Build takes a little longer.
 void FreeCompiler();

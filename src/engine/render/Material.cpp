@@ -1,5 +1,6 @@
 #include "engine/render/Material.h"
 
+#include <atomic>
 #include <mutex>
 
 #include "engine/Log.h"
@@ -12,6 +13,8 @@ const ShaderValues::Value* ShaderValues::Find(std::string_view p_name) const {
 }
 
 void ShaderValues::Put(std::string_view p_name, Value p_value) {
+    static std::atomic<uint64_t> s_contents = 0;  // materials are also read on other threads
+    m_content = ++s_contents;
     if (const auto found = m_values.find(p_name); found != m_values.end())
         found->second = std::move(p_value);
     else

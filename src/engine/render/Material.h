@@ -38,6 +38,8 @@ public:
     /// Null when there is no such value.
     const Value* Find(std::string_view p_name) const;
     const Map& All() const { return m_values; }
+    /// A number for all the values together: two that have the same one are equal.
+    uint64_t Content() const { return m_content; }
     void Put(std::string_view p_name, Value p_value);
 
 private:
@@ -47,6 +49,7 @@ private:
         return value ? *value : T{};
     }
     Map m_values;
+    uint64_t m_content = 0;
 };
 
 /// Values for all shaders: a uniform takes its value from here when the material has none. When there is none here
