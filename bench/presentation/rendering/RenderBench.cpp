@@ -4,12 +4,15 @@
 
 #include "bench/Allocations.h"
 #include "core/assets/AssetLoad.h"
+#include "engine/Clock.h"
 #include "engine/Provided.h"
 #include "engine/Scene.h"
 #include "engine/devices/Display.h"
 #include "engine/devices/Graphics.h"
+#include "engine/devices/Shaders.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/Lighting.h"
+#include "presentation/rendering/ShaderPreparation.h"
 #include "tests/TestMatch.h"
 
 namespace Drovix::Engine {
@@ -78,14 +81,45 @@ void Valley(benchmark::State& p_state) {
 }
 BENCHMARK(Valley)->Unit(benchmark::kMillisecond);
 
-void Gather(benchmark::State& p_state) {
+void Gather(benchmark::State& p_state, const std::string& p_scene) {
     const Replaced quality(Quality(), {});
-    LoadScene();
+    LoadScene(p_scene);
     DrawList list;
     for (auto _ : p_state) list.Gather(Viewpoint::Of(*Camera::Main(), 16 / 9.0f));
     ClearScenes();
 }
-BENCHMARK(Gather)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Gather, Look, "LookScene")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Gather, Valley, "Wilderness")->Unit(benchmark::kMillisecond);
+
+/// The longest of the first pictures after a change of the preset, without and with a rehearsal behind the loading
+/// screen. Drivers keep what they have built: MESA_SHADER_CACHE_DISABLE=true shows the first start of the game, and
+/// each case needs a process of its own.
+void PresetChange(benchmark::State& p_state) {
+    const Replaced quality(Quality(), RenderSettings::Of(static_cast<ERenderPreset>(p_state.range(0))));
+    LoadScene();
+    for (const std::string& program : Drovix::Rendering::KnownShaders()) Shaders::Build(program);
+    if (p_state.range(2)) Drovix::Rendering::RehearsePresets();
+    for (auto _ : p_state) {
+        Quality() = RenderSettings::Of(static_cast<ERenderPreset>(p_state.range(1)));
+        double longest = 0;
+        for (int i = 0; i < 3; ++i) {
+            const double start = SecondsSinceStart();
+            Graphics::TakePicture();
+            longest = std::max(longest, SecondsSinceStart() - start);
+        }
+        p_state.SetIterationTime(longest);
+        const double start = SecondsSinceStart();
+        Graphics::TakePicture();
+        p_state.counters["usual ms"] = 1000 * (SecondsSinceStart() - start);
+    }
+    ClearScenes();
+}
+BENCHMARK(PresetChange)
+    ->ArgNames({"from", "to", "rehearsed"})
+    ->ArgsProduct({{0, 1, 2}, {0, 1, 2}, {0, 1}})
+    ->Iterations(1)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
 
 }
 }

@@ -4,8 +4,10 @@
 
 #include "engine/Routine.h"
 #include "engine/devices/Display.h"
+#include "engine/devices/Graphics.h"
 #include "engine/devices/Shaders.h"
 #include "engine/render/Art.h"
+#include "engine/render/Lighting.h"
 
 namespace Drovix::Rendering {
 
@@ -16,16 +18,32 @@ std::vector<std::string> KnownShaders() {
     return lines;
 }
 
+static bool g_isBuilding = false;
+
 static Engine::Routine BuildKnownShaders() {
     for (const std::string& line : KnownShaders()) {
         Engine::Shaders::Build(line);
         co_await Engine::NextFrame();
     }
     Engine::Shaders::FreeCompiler();
+    g_isBuilding = false;
 }
 
 void PrepareShaders() {
-    if (Engine::Display::HasWindow()) Engine::LetRun(BuildKnownShaders());
+    g_isBuilding = Engine::Display::HasWindow();
+    if (g_isBuilding) Engine::LetRun(BuildKnownShaders());
+}
+
+bool AreShadersReady() { return !g_isBuilding; }
+
+void RehearsePresets() {
+    using enum Engine::ERenderPreset;
+    const Engine::RenderSettings present = Engine::Quality();
+    for (const Engine::ERenderPreset preset : {Low, Medium, High}) {
+        Engine::Quality() = Engine::RenderSettings::Of(preset);
+        Engine::Graphics::DrawFrame();
+    }
+    Engine::Quality() = present;
 }
 
 }

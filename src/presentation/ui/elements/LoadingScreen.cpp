@@ -33,6 +33,7 @@
 #include "engine/ui/Label.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "net/transport/NetworkManager.h"
+#include "presentation/rendering/ShaderPreparation.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/ProgressBars.h"
@@ -177,14 +178,20 @@ struct WorldLoadingRequest final : ALoadingRequest {
 private:
     bool IsNeeded(bool p_isUp) override {
         if (IsOnboarding() || !Config().HasUnique<LoadingScreenConfigComponent>()) return false;
-        if (IsAnythingMissing() || (p_isUp && !HasArrived())) {
+        if (IsAnythingMissing() || (p_isUp && !(HasArrived() && Rendering::AreShadersReady()))) {
             m_ticksHeld = 0;
+            return true;
+        }
+        // This takes longer than a picture, so the game must not be seen yet.
+        if (p_isUp && m_ticksHeld++ == 0) {
+            if (Engine::Display::HasWindow()) Rendering::RehearsePresets();
+            malloc_trim(0);  // much is free after a load, and the allocator would keep it
             return true;
         }
         // Waits until the game runs smoothly after a load. There is a limit, because players with a slow machine must
         // get in too.
         const auto* pace = Game().TryUnique<FramerateInfo>();
-        return p_isUp && ++m_ticksHeld <= LONGEST_HOLD.Ticks && pace && pace->TickRate < LEAST_TICK_RATE;
+        return p_isUp && m_ticksHeld <= LONGEST_HOLD.Ticks && pace && pace->TickRate < LEAST_TICK_RATE;
     }
 
     bool IsAnythingMissing() const {
@@ -293,8 +300,6 @@ FIELDS(LoadingProgressSettings, MaxProgressPerSecond)
 class LoadingScreenProgressView final : public UIView<LoadingProgressSettings> {
     void OnLateUpdate() override {
         const bool wasShown = std::exchange(m_isShown, IsLinked() && IsDisplayed(&Entity()));
-        // Much memory is free after a load. The allocator would keep it.
-        if (wasShown && !m_isShown) malloc_trim(0);
         if (!m_isShown) return;
         if (!wasShown) m_tracker.Reset();
         const float fill = wasShown ? m_progress->CurrentFill() : 0,
