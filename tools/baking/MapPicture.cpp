@@ -130,13 +130,15 @@ Pixels DrawMap(const Landscape& p_land, const ArtLibrary& p_library, Rect p_area
                                              belowClouds);
         const TerrainPiece piece = BuildTerrain(p_land, p_library, ETerrainUse::Near, sector.GridPosition);
         if (piece.Ground) view.Draw(*piece.Ground, {});
-        for (const auto& [model, range, instances, isEyecandy] : piece.Groups) {
-            if (range > 0 && range < LEAST_RANGE) continue;
-            const auto [mesh, isNew] = models.try_emplace(*model.Guid);
-            if (isNew) mesh->second = BuildModel(p_library.ModelNamed(*model.Guid), p_library, EDetail::Far);
-            for (const MeshInstance& instance : instances)
-                if (sector.Contains(instance.Pose.Position)) view.Draw(mesh->second, instance);
-        }
+        for (const auto* groups : {&piece.Things, &piece.Eyecandy})
+            for (const auto& [look, instances] : *groups) {
+                if (look.MaxDistance > 0 && look.MaxDistance < LEAST_RANGE) continue;
+                const std::string& model = *look.Model.Guid;
+                const auto [mesh, isNew] = models.try_emplace(model);
+                if (isNew) mesh->second = BuildModel(p_library.ModelNamed(model), p_library, EDetail::Far);
+                for (const MeshInstance& instance : instances)
+                    if (sector.Contains(instance.Pose.Position)) view.Draw(mesh->second, instance);
+            }
     }
     return view.Finish(Ground(p_land).RimLine());
 }

@@ -9,8 +9,8 @@
 #include "engine/animation/Animator.h"
 #include "engine/animation/BoneSocket.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Instances.h"
 #include "engine/render/Lighting.h"
-#include "engine/render/MeshRenderers.h"
 #include "engine/render/Particles.h"
 
 namespace Drovix {

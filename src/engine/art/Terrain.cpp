@@ -92,8 +92,10 @@ private:
         for (auto& [kind, instances] : groups) {
             const auto& [model, isFar, range] = kind;
             const std::string name(model);
-            m_piece.Groups.push_back(
-                {{name, isFar ? "far" : ""}, range, std::move(instances), range > 0 && !IsSolid(SolidsOf(name))});
+            const bool isEyecandy = range > 0 && !IsSolid(SolidsOf(name));
+            MeshGroup& group = (isEyecandy ? m_piece.Eyecandy : m_piece.Things).emplace_back();
+            group = {{.Model = {name, isFar ? "far" : ""}, .MaxDistance = range}, std::move(instances)};
+            group.Sort();
         }
     }
 
@@ -157,14 +159,15 @@ void Terrain::OnAwake() {
         child.SetParent(&Owner(), EParentingMode::Reset);
         return child;
     };
-    const auto& [ground, groups, walkable, obstacles, bounds] = *Get().Piece;
-    if (walkable) add("Walkable", "Walkable").Add<MeshCollider>(MeshColliderSettings{walkable});
-    if (obstacles) add("Obstacles", "Obstacles").Add<MeshCollider>(MeshColliderSettings{obstacles});
-    if (ground) add("Ground", "Walkable").Add<MeshRenderer>(MeshRendererSettings{.Mesh = ground});
-    for (const auto& [model, range, instances, isEyecandy] : groups)
-        add(*model.Guid, isEyecandy ? "Eyecandy" : "Obstacles")
-            .Add<InstancesRenderer>(MeshRendererSettings{.Model = model, .MaxDistance = range})
-            .SetInstances(instances);
+    const std::shared_ptr<const TerrainPiece>& piece = Get().Piece;
+    if (piece->Walkable) add("Walkable", "Walkable").Add<MeshCollider>(MeshColliderSettings{piece->Walkable});
+    if (piece->Obstacles) add("Obstacles", "Obstacles").Add<MeshCollider>(MeshColliderSettings{piece->Obstacles});
+    if (piece->Ground) add("Ground", "Walkable").Add<MeshRenderer>(MeshRendererSettings{.Mesh = piece->Ground});
+    using Groups = std::shared_ptr<const std::vector<MeshGroup>>;
+    if (!piece->Things.empty())
+        add("Things", "Obstacles").Add<InstancesRenderer>(InstancesSettings{Groups(piece, &piece->Things)});
+    if (!piece->Eyecandy.empty())
+        add("Eyecandy", "Eyecandy").Add<InstancesRenderer>(InstancesSettings{Groups(piece, &piece->Eyecandy)});
 }
 
 }

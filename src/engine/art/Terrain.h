@@ -5,7 +5,7 @@
 #include "engine/Component.h"
 #include "engine/art/Landscape.h"
 #include "engine/art/Model.h"
-#include "engine/render/MeshRenderers.h"
+#include "engine/render/Instances.h"
 
 namespace Drovix::Engine {
 
@@ -17,14 +17,9 @@ enum class ETerrainUse : uint8_t {
 
 /// All places are those of the world.
 struct TerrainPiece {
-    struct Group {
-        ModelReference Model;
-        float Range = 0;
-        std::vector<MeshInstance> Instances;
-        bool IsEyecandy = false;  ///< it has no colliders, and isn't visible from afar
-    };
     std::shared_ptr<const RenderMesh> Ground;
-    std::vector<Group> Groups;
+    std::vector<MeshGroup> Things;
+    std::vector<MeshGroup> Eyecandy;                  ///< it has no colliders, and isn't visible from afar
     std::shared_ptr<const Mesh> Walkable, Obstacles;  ///< null when there is none
     std::vector<Bounds> ObstacleBounds;               ///< one for each thing that stands there
 };

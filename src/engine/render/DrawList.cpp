@@ -31,6 +31,7 @@ void DrawList::Gather(const Viewpoint& p_view, const Matrix4* p_sun) {
     Walk({.Eye = p_view.Pose.Position,
           .SmallestRatio = SMALLEST_SHARE * halfHeight / bias,
           .UnseenError = UNSEEN_PIXELS * 2 * halfHeight / (Screen::Height() * Quality().RenderScale) / bias});
+    const Passage standing = Between(m_steps.Before, m_steps.Now);
     m_bucketCount = 0;
     m_bucketOf.clear();
     m_items.clear();
@@ -41,6 +42,7 @@ void DrawList::Gather(const Viewpoint& p_view, const Matrix4* p_sun) {
         const int32_t layer = p_renderer.Owner().Layer() & 31;
         if (!camera.CullingMask.Contains(layer)) return;
         m_layerDistance = camera.LayerCullDistances[layer];
+        m_passage = standing;
         p_renderer.AddTo(*this);
     });
     Instances.clear();
@@ -48,12 +50,14 @@ void DrawList::Gather(const Viewpoint& p_view, const Matrix4* p_sun) {
     FinishTransparent();
 }
 
+constexpr double STEP_SECONDS = 0.25;
+constexpr float JUMP = 5;  // metres: a cut, or another camera in the same place of the memory
+
 /// The camera's standpoint advances in steps, and things go over from what they were at the last one. So nobody sees
 /// them change, and nothing is half faded while the camera stands still.
 void DrawList::Walk(const Standpoint& p_here) {
-    constexpr double STEP_SECONDS = 0.25;
-    constexpr float JUMP = 5;  // metres: a cut, or another camera in the same place of the memory
     constexpr size_t MOST_CAMERAS = 16;
+    static uint64_t s_steps = 0;
     const double now = GameTime();
     if (m_walks.size() > MOST_CAMERAS) m_walks.clear();  // most of them have gone
     const auto [known, isNew] = m_walks.try_emplace(m_view.Source);
@@ -61,26 +65,38 @@ void DrawList::Walk(const Standpoint& p_here) {
     // Without time between them, two pictures are no motion: somebody takes them one by one.
     const bool isCut = now <= steps.SeenAt && steps.Seen != p_here;
     if (isNew || isCut || Distance(p_here.Eye, steps.Now.Eye) > JUMP)
-        steps = {.Before = p_here, .Now = p_here, .Start = now};
+        steps = {.Before = p_here, .Now = p_here, .Start = now, .Number = ++s_steps};
     else if (now - steps.Start >= STEP_SECONDS)
-        steps = {.Before = steps.Now, .Now = p_here, .Start = now};
+        steps = {.Before = steps.Now, .Now = p_here, .Start = now, .Number = ++s_steps, .Last = steps.Number};
     steps.Seen = p_here;
     steps.SeenAt = now;
-    m_walk = steps;
-    m_share = m_isForShadows || steps.Before == steps.Now
-                  ? 1
-                  : Clamp(static_cast<float>((now - steps.Start) / STEP_SECONDS), 0.01f, 1);
+    m_steps = steps;
 }
 
-/// Things in the player's hands move with the eye: for them, no standpoint was another one.
-Vector3 DrawList::WayTo(Vector3 p_place, const Standpoint& p_from) const {
-    constexpr float REACH = 1;
-    const Vector3 present = p_place - m_view.Pose.Position;
-    return Dot(present, present) < REACH * REACH ? present : p_place - p_from.Eye;
+DrawList::Passage DrawList::Between(const Standpoint& p_before, const Standpoint& p_now) const {
+    const bool isOver = m_isForShadows || p_before == p_now;
+    const auto share = static_cast<float>((GameTime() - m_steps.Start) / STEP_SECONDS);
+    return {p_before, p_now, isOver ? 1 : Clamp(share, 0.01f, 1)};
+}
+
+/// A thing that has moved looks as if the eye had moved the other way. So what a player holds, and what runs beside
+/// him, doesn't change at all.
+void DrawList::Follow(Trail& p_trail, Vector3 p_place) {
+    if (m_isForShadows) return;
+    // A running player's eye jumps first, and takes his things with it.
+    const bool hasJumped = Distance(p_place, p_trail.Now) > 2 * JUMP;
+    if (p_trail.Step != m_steps.Number || hasJumped) {
+        const bool hasWalked = p_trail.Step == m_steps.Last && !hasJumped;
+        p_trail = {m_steps.Number, hasWalked ? p_trail.Now : p_place, p_place};
+    }
+    Standpoint before = m_steps.Before, now = m_steps.Now;
+    before.Eye += p_place - p_trail.Before;
+    now.Eye += p_place - p_trail.Now;
+    m_passage = Between(before, now);
 }
 
 bool DrawList::IsNear(const Sphere& p_reach, float p_maxDistance, const Standpoint& p_from) const {
-    const Vector3 away = WayTo(p_reach.Center, p_from);
+    const Vector3 away = p_reach.Center - p_from.Eye;
     const float distance = away.Length();
     if (p_reach.Radius < distance * p_from.SmallestRatio) return false;
     if (p_maxDistance > 0 && distance - p_reach.Radius > p_maxDistance) return false;
@@ -91,13 +107,21 @@ bool DrawList::IsNear(const Sphere& p_reach, float p_maxDistance, const Standpoi
 
 float DrawList::ShareSeen(const Sphere& p_reach, float p_maxDistance) const {
     if (!m_frustum.Touches(p_reach)) return 0;
-    const bool isNear = IsNear(p_reach, p_maxDistance, m_walk.Now);
-    if (m_share == 1 || isNear == IsNear(p_reach, p_maxDistance, m_walk.Before)) return isNear ? 1 : 0;
-    return isNear ? m_share : -m_share;
+    const auto& [before, now, share] = m_passage;
+    const bool isNear = IsNear(p_reach, p_maxDistance, now);
+    if (share == 1 || isNear == IsNear(p_reach, p_maxDistance, before)) return isNear ? 1 : 0;
+    return isNear ? share : -share;
 }
 
-bool DrawList::Hides(float p_error, Vector3 p_place) const {
-    return m_isForShadows || p_error <= Distance(p_place, m_view.Pose.Position) * m_walk.Now.UnseenError;
+float DrawList::ShareSimple(float p_error, Vector3 p_place) const {
+    if (m_isForShadows) return 1;
+    const auto& [before, now, share] = m_passage;
+    const auto hides = [&](const Standpoint& p_from) {
+        return p_error <= Distance(p_place, p_from.Eye) * p_from.UnseenError;
+    };
+    const bool isSimple = hides(now);
+    if (share == 1 || isSimple == hides(before)) return isSimple ? 1 : 0;
+    return isSimple ? share : -share;
 }
 
 static std::array<Float4, 3> RowsOf(const Matrix& p_frame) {
@@ -105,10 +129,12 @@ static std::array<Float4, 3> RowsOf(const Matrix& p_frame) {
     return {{{x.X, y.X, z.X, position.X}, {x.Y, y.Y, z.Y, position.Y}, {x.Z, y.Z, z.Z, position.Z}}};
 }
 
-void DrawList::AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint,
-                       float p_share, std::span<const Matrix> p_bones, const Material* p_look) {
+static bool IsMirrored(const Matrix& p_frame) { return Dot(Cross(p_frame.X, p_frame.Y), p_frame.Z) < 0; }
+
+void DrawList::AddMesh(Looks p_looks, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint, float p_share,
+                       std::span<const Matrix> p_bones) {
     Batch batch{.Mesh = &p_mesh,
-                .IsMirrored = Dot(Cross(p_pose.X, p_pose.Y), p_pose.Z) < 0,
+                .IsMirrored = IsMirrored(p_pose),
                 .FirstBoneRow = p_bones.empty() ? 0 : static_cast<uint32_t>(BoneRows.size()),
                 .BoneRows = static_cast<uint32_t>(3 * p_bones.size()),
                 .First = static_cast<uint32_t>(m_gatheredInstances.size()),
@@ -121,33 +147,67 @@ void DrawList::AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Mat
         batch.Part = &p_mesh.SubMeshes[i];
         const Sphere reach = Sphere::Around(batch.Part->Box, p_pose);
         if (cullsParts && !m_frustum.Touches(reach)) continue;
-        batch.Look = p_look ? p_look : p_renderer.SharedMaterial(i).get();
+        batch.Look = p_looks[std::min(i, p_looks.size() - 1)];
         batch.Map = batch.Part->BaseMap.get();
         const float distance = Distance(reach.Center, m_view.Pose.Position);
         const auto trianglesFrom = [&](const Standpoint& p_from) {
             return TrianglesFrom(p_from, *batch.Part, reach, p_pose.X.Length());
         };
-        const bool canFade = m_share < 1 && p_bones.empty() && batch.Look->Blend == EBlend::Opaque;
-        batch.Triangles = trianglesFrom(p_share < 0 ? m_walk.Before : m_walk.Now);
+        const auto& [from, to, share] = m_passage;
+        const bool canFade = share < 1 && batch.Look->Blend == EBlend::Opaque;
+        batch.Triangles = trianglesFrom(p_share < 0 ? from : to);
         if (batch.Look->Blend != EBlend::Opaque) {
             if (!m_isForShadows) m_items.push_back({batch, 0, distance});
         } else if (canFade && p_share != 1) {
             AddFading(batch, distance, p_share);
-        } else if (const Triangles before = canFade ? trianglesFrom(m_walk.Before) : batch.Triangles;
+        } else if (const Triangles before = canFade ? trianglesFrom(from) : batch.Triangles;
                    before != batch.Triangles) {
-            AddFading(batch, distance, m_share);
+            AddFading(batch, distance, share);
             batch.Triangles = before;
-            AddFading(batch, distance, -m_share);
+            AddFading(batch, distance, -share);
         } else {
             AddOpaque(batch, distance);
         }
     }
 }
 
+void DrawList::AddMeshes(Looks p_looks, const RenderMesh& p_mesh, std::span<const MeshInstance> p_instances,
+                         std::span<const Sphere> p_reaches, float p_maxDistance) {
+    const SubMesh& part = p_mesh.SubMeshes[0];
+    Batch batch{.Look = p_looks[0], .Map = part.BaseMap.get(), .Mesh = &p_mesh, .Part = &part, .Count = 1};
+    const bool isPlain = p_mesh.SubMeshes.size() == 1 && batch.Look->Blend == EBlend::Opaque && Quality().IsBatching;
+    const auto& [before, now, passed] = m_passage;
+    bool isKnown = false;
+    for (size_t i = 0; i < p_instances.size(); ++i) {
+        const Sphere& reach = p_reaches[i];
+        const float share = ShareSeen(reach, p_maxDistance);
+        if (share == 0) continue;
+        const MeshInstance& thing = p_instances[i];
+        const auto trianglesFrom = [&](const Standpoint& p_from) {
+            return TrianglesFrom(p_from, part, reach, thing.Pose.X.Length());
+        };
+        const Triangles triangles = trianglesFrom(now);
+        const bool isFading = share != 1 || (passed < 1 && triangles != trianglesFrom(before));
+        if (!isPlain || isFading || IsMirrored(thing.Pose)) {
+            AddMesh(p_looks, p_mesh, thing.Pose, thing.Tint, share);
+            isKnown = false;
+            continue;
+        }
+        if (!isKnown || triangles != batch.Triangles) {
+            batch.Triangles = triangles;
+            m_lastBucket = BucketFor(batch);
+            isKnown = true;
+        }
+        m_buckets[m_lastBucket].Members.emplace_back(Distance(reach.Center, m_view.Pose.Position),
+                                                     static_cast<uint32_t>(m_gatheredInstances.size()));
+        m_gatheredInstances.push_back({RowsOf(thing.Pose), thing.Tint});
+    }
+}
+
 /// The coarsest ones whose difference nobody sees.
 DrawList::Triangles DrawList::TrianglesFrom(const Standpoint& p_from, const SubMesh& p_part, const Sphere& p_reach,
-                                            float p_scale) const {
-    const float unseen = (WayTo(p_reach.Center, p_from).Length() - p_reach.Radius) * p_from.UnseenError;
+                                            float p_scale) {
+    const float unseen = (Distance(p_reach.Center, p_from.Eye) - p_reach.Radius) * p_from.UnseenError;
     Triangles triangles{p_part.FirstIndex, p_part.IndexCount};
     for (const auto& [first, count, error] : p_part.Coarser) {
         if (error * p_scale > unseen) break;

@@ -12,8 +12,6 @@
 
 namespace Drovix::Engine {
 
-class Renderer;
-
 /// A camera at the moment of a picture.
 struct Viewpoint {
     const Camera* Source = nullptr;
@@ -46,6 +44,11 @@ struct Layering {
     EMasking Masking = EMasking::None;
 };
 
+struct MeshInstance {
+    Matrix Pose;
+    Color Tint = WHITE;
+};
+
 /// A list keeps its memory from picture to picture.
 class DrawList {
 public:
@@ -61,15 +64,29 @@ public:
     /// and a part of it for a moment after that has changed. The renderer asks this about its own things.
     float ShareSeen(const Sphere& p_reach, float p_maxDistance = 0) const;
     bool Sees(const Sphere& p_reach, float p_maxDistance = 0) const { return ShareSeen(p_reach, p_maxDistance) != 0; }
-    /// Whether a surface at that place may be so many metres away from the true one, and nobody sees it.
-    bool Hides(float p_error, Vector3 p_place) const;
+    /// Where a thing was at the last two steps of a camera.
+    struct Trail {
+        uint64_t Step = 0;
+        Vector3 Before, Now;
+    };
+    /// Comes before the questions about a thing that may move. Without it, only the steps of the camera would lead it
+    /// over from one look to the next.
+    void Follow(Trail& p_trail, Vector3 p_place);
+    /// How much to draw of a simple shape that is so many metres away from the true surface: 1 when nobody sees the
+    /// difference, 0 when somebody would, and a part for a moment after that has changed. The true shape takes the
+    /// other pixels.
+    float ShareSimple(float p_error, Vector3 p_place) const;
 
-    /// Adds the sub-meshes of a mesh, with the materials of the renderer. Of an opaque mesh without bones, only that
-    /// share of the pixels is drawn; a negative share leaves out these pixels, and draws all others. Bones, if there
-    /// are any, take the place of the pose: each leads from rest to the world. p_look, if there is one, takes the place
-    /// of the materials.
-    void AddMesh(Renderer& p_renderer, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint, float p_share,
-                 std::span<const Matrix> p_bones = {}, const Material* p_look = nullptr);
+    /// The materials of the sub-meshes. The last one is also for further ones.
+    using Looks = std::span<const Material* const>;
+    /// Adds the sub-meshes of a mesh. Of an opaque mesh, only that share of the pixels is drawn; a negative share
+    /// leaves out these pixels, and draws all others. Bones, if there are any, take the place of the pose: each leads
+    /// from rest to the world.
+    void AddMesh(Looks p_looks, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint, float p_share,
+                 std::span<const Matrix> p_bones = {});
+    /// Does the same as ShareSeen and AddMesh for each of many things, but several times as fast.
+    void AddMeshes(Looks p_looks, const RenderMesh& p_mesh, std::span<const MeshInstance> p_instances,
+                   std::span<const Sphere> p_reaches, float p_maxDistance);
     /// Gives room for the corners of that many quads in the world, each clockwise. Valid until the next call.
     std::span<Vertex> AddQuads(size_t p_count, const Material& p_material, Texture* p_map, const Layering& p_layering);
     void AddCustom(ICustomDraw& p_draw, const Layering& p_layering);
@@ -135,16 +152,25 @@ private:
         bool operator==(const Standpoint&) const = default;
     };
     struct Steps {
+        static constexpr uint64_t NONE = ~0ull;
+
         Standpoint Before, Now;
-        double Start = 0;  ///< of the present step, in seconds
-        Standpoint Seen;   ///< in the last picture
+        double Start = 0;      ///< of the present step, in seconds
+        uint64_t Number = 0;   ///< no other camera's step has it
+        uint64_t Last = NONE;  ///< the number of the step before
+        Standpoint Seen;       ///< in the last picture
         double SeenAt = 0;
     };
+    /// What a thing looked like from one standpoint goes over to what it looks like from the next.
+    struct Passage {
+        Standpoint Before, Now;
+        float Share = 1;  ///< of the way
+    };
     void Walk(const Standpoint& p_here);
+    Passage Between(const Standpoint& p_before, const Standpoint& p_now) const;
     bool IsNear(const Sphere& p_reach, float p_maxDistance, const Standpoint& p_from) const;
-    Vector3 WayTo(Vector3 p_place, const Standpoint& p_from) const;
-    Triangles TrianglesFrom(const Standpoint& p_from, const SubMesh& p_part, const Sphere& p_reach,
-                            float p_scale) const;
+    static Triangles TrianglesFrom(const Standpoint& p_from, const SubMesh& p_part, const Sphere& p_reach,
+                                   float p_scale);
     size_t BucketFor(const Batch& p_batch);
     void AddOpaque(const Batch& p_batch, float p_distance);
     void AddFading(Batch p_batch, float p_distance, float p_share);
@@ -155,8 +181,8 @@ private:
     Frustum m_frustum{Matrix4()};
     bool m_isForShadows = false;
     float m_layerDistance = 0;
-    Steps m_walk;       // of the present camera
-    float m_share = 1;  // of the way from the last step to the present one
+    Steps m_steps;      // of the present camera
+    Passage m_passage;  // of the thing that is asked about
     std::unordered_map<const Camera*, Steps> m_walks;
 
     std::vector<Bucket> m_buckets;

@@ -1,8 +1,7 @@
 #include "engine/render/MeshRenderers.h"
 
 #include <algorithm>
-
-#include "engine/render/DrawList.h"
+#include <array>
 
 namespace Drovix::Engine {
 
@@ -22,75 +21,40 @@ void AMeshRenderer::OnSet() {
     ForgetAuthoredMaterials();
 }
 
-std::shared_ptr<Material> AMeshRenderer::AuthoredMaterial(size_t p_index) {
-    const std::vector<MaterialReference>& named = Get().Materials;
+std::shared_ptr<Material> NamedMaterial(const MeshRendererSettings& p_settings, const RenderMesh& p_mesh,
+                                        size_t p_index) {
+    const std::vector<MaterialReference>& named = p_settings.Materials;
     if (!named.empty())
         if (const Text key = named[std::min(p_index, named.size() - 1)].RuntimeKey()) return Material::Named(*key);
-    const RenderMesh* mesh = GetMesh().get();
-    if (!mesh || p_index >= mesh->SubMeshes.size()) return nullptr;
-    const Text key = mesh->SubMeshes[p_index].Material.RuntimeKey();
+    if (p_index >= p_mesh.SubMeshes.size()) return nullptr;
+    const Text key = p_mesh.SubMeshes[p_index].Material.RuntimeKey();
     return key ? Material::Named(*key) : Material::Default();
+}
+
+bool IsFor(const DrawList& p_list, const MeshRendererSettings& p_settings, const RenderMesh& p_mesh) {
+    return !p_list.IsForShadows() || (p_mesh.CastsShadows && p_settings.CastsShadows);
+}
+
+std::shared_ptr<Material> AMeshRenderer::AuthoredMaterial(size_t p_index) {
+    static const RenderMesh NONE;  // a material that is named is there before the mesh
+    const RenderMesh* mesh = GetMesh().get();
+    return NamedMaterial(Get(), mesh ? *mesh : NONE, p_index);
 }
 
 /// Null when the renderer has nothing for that list.
 static const RenderMesh* MeshFor(const DrawList& p_list, AMeshRenderer& p_renderer) {
     const RenderMesh* mesh = p_renderer.GetMesh().get();
-    return mesh && (!p_list.IsForShadows() || (mesh->CastsShadows && p_renderer.Get().CastsShadows)) ? mesh : nullptr;
+    return mesh && IsFor(p_list, p_renderer.Get(), *mesh) ? mesh : nullptr;
 }
 
 void MeshRenderer::AddTo(DrawList& p_list) {
     const RenderMesh* mesh = MeshFor(p_list, *this);
     if (!mesh) return;
     const Matrix& pose = Owner().WorldMatrix();
-    const float share = p_list.ShareSeen(Sphere::Around(mesh->Box, pose), Get().MaxDistance);
-    if (share != 0) p_list.AddMesh(*this, *mesh, pose, Get().Tint, share);
-}
-
-// --- Instances
-
-void InstancesRenderer::SetInstances(std::vector<MeshInstance> p_instances) {
-    m_instances = std::move(p_instances);
-    m_placed.clear();
-    m_clusters.clear();
-}
-
-void InstancesRenderer::Place(const RenderMesh& p_mesh) {
-    constexpr float CELL = 16;
-    m_placedAt = Owner().WorldMatrix();
-    m_placedBox = p_mesh.Box;
-    m_placed.clear();
-    for (const MeshInstance& instance : m_instances) {
-        const Matrix pose = m_placedAt * instance.Pose;
-        m_placed.push_back({{pose, instance.Tint}, Sphere::Around(p_mesh.Box, pose)});
-    }
-    const auto cellOf = [](const Placed& p_one) {
-        return std::pair(std::floor(p_one.Reach.Center.X / CELL), std::floor(p_one.Reach.Center.Z / CELL));
-    };
-    std::ranges::sort(m_placed, {}, cellOf);
-    m_clusters.clear();
-    for (size_t first = 0, end = 0; first < m_placed.size(); first = end) {
-        Vector3 sum;
-        do sum += m_placed[end++].Reach.Center;
-        while (end < m_placed.size() && cellOf(m_placed[end]) == cellOf(m_placed[first]));
-        Sphere all{sum / static_cast<float>(end - first)};
-        for (size_t i = first; i < end; ++i)
-            all.Radius =
-                std::max(all.Radius, Distance(all.Center, m_placed[i].Reach.Center) + m_placed[i].Reach.Radius);
-        m_clusters.push_back({all, first, end});
-    }
-}
-
-void InstancesRenderer::AddTo(DrawList& p_list) {
-    const RenderMesh* mesh = MeshFor(p_list, *this);
-    if (!mesh) return;
-    if (m_placed.size() != m_instances.size() || m_placedAt != Owner().WorldMatrix() || m_placedBox != mesh->Box)
-        Place(*mesh);
-    for (const Cluster& cluster : m_clusters) {
-        if (!p_list.Sees(cluster.Reach, Get().MaxDistance)) continue;
-        for (const Placed& one : std::span(m_placed).subspan(cluster.First, cluster.End - cluster.First))
-            if (const float share = p_list.ShareSeen(one.Reach, Get().MaxDistance); share != 0)
-                p_list.AddMesh(*this, *mesh, one.InWorld.Pose, one.InWorld.Tint, share);
-    }
+    const Sphere reach = Sphere::Around(mesh->Box, pose);
+    p_list.Follow(m_trail, reach.Center);
+    if (const float share = p_list.ShareSeen(reach, Get().MaxDistance); share != 0)
+        p_list.AddMesh(Looks(mesh->SubMeshes.size()), *mesh, pose, Get().Tint, share);
 }
 
 // --- Skins
@@ -203,14 +167,20 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     // Limbs reach beyond the box of the mesh at rest.
     Sphere reach = Sphere::Around(mesh->Box, hasRoot ? objects[0]->WorldMatrix() * m_fromRest[0] : pose);
     reach.Radius *= 1.5f;
-    if (!p_list.Sees(reach, Get().MaxDistance)) return;
+    p_list.Follow(m_trail, reach.Center);
+    const float share = p_list.ShareSeen(reach, Get().MaxDistance);
+    if (share == 0) return;
     if (!p_list.IsForShadows()) m_lastFrame = DrawList::LastFrame();
     const std::span<const Matrix> bones = BentBones(p_list.View().Moment);
-    if (!m_simple.Make || !p_list.Hides(m_simple.Error, reach.Center))
-        return p_list.AddMesh(*this, Shaped(GetMesh()), pose, Get().Tint, 1, bones);
-    p_list.AddMesh(*this, SimpleOf(GetMesh()), pose, Get().Tint, 1, bones, m_simple.Look.get());
+    const float simple = m_simple.Make ? p_list.ShareSimple(m_simple.Error, reach.Center) : 0;
+    if (simple != 1)
+        p_list.AddMesh(Looks(mesh->SubMeshes.size()), Shaped(GetMesh()), pose, Get().Tint,
+                       simple == 0 ? share : -simple, bones);
+    if (simple == 0) return;
+    p_list.AddMesh(std::array<const Material*, 1>{m_simple.Look.get()}, SimpleOf(GetMesh()), pose, Get().Tint,
+                   simple == 1 ? share : simple, bones);
     // In a crowd, most are far away: the memory for their true shape is free until somebody comes near.
-    if (!p_list.IsForShadows()) {
+    if (simple == 1 && !p_list.IsForShadows()) {
         m_shaped = {};
         m_shapedFrom.reset();
     }

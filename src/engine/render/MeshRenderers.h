@@ -3,9 +3,9 @@
 //
 //     "MeshRenderer": {"Model": "Turret", "Tint": "#3d9bff"}
 #pragma once
-#include <span>
 #include <string_view>
 
+#include "engine/render/DrawList.h"
 #include "engine/render/RenderMesh.h"
 #include "engine/render/Renderer.h"
 
@@ -20,6 +20,12 @@ struct MeshRendererSettings {
     float MaxDistance = 0;  ///< from the camera; 0: as far as the camera sees
 };
 FIELDS(MeshRendererSettings, Model, Mesh, Materials, Tint, CastsShadows, MaxDistance)
+
+/// The material that the settings, or else the mesh, name for a sub-mesh.
+std::shared_ptr<Material> NamedMaterial(const MeshRendererSettings& p_settings, const RenderMesh& p_mesh,
+                                        size_t p_index);
+/// Whether such a thing is in that list: not everything casts shadows.
+bool IsFor(const DrawList& p_list, const MeshRendererSettings& p_settings, const RenderMesh& p_mesh);
 
 class AMeshRenderer : public RendererWith<MeshRendererSettings> {
 public:
@@ -43,39 +49,9 @@ class MeshRenderer final : public AMeshRenderer {
 public:
     using AMeshRenderer::AMeshRenderer;
     void AddTo(DrawList& p_list) override;
-};
-
-struct MeshInstance {
-    Matrix Pose;         ///< in the renderer's object
-    Color Tint = WHITE;  ///< in place of the renderer's
-};
-
-/// Draws one mesh many times, without an object for each: woods, grass, pebbles. Each instance is culled by itself. A
-/// clone of this component starts without the instances.
-class InstancesRenderer final : public AMeshRenderer {
-public:
-    using AMeshRenderer::AMeshRenderer;
-    void SetInstances(std::vector<MeshInstance> p_instances);
-    std::span<const MeshInstance> Instances() const { return m_instances; }
-    void AddTo(DrawList& p_list) override;
 
 private:
-    /// Instances that are neighbours: they are first culled together.
-    struct Cluster {
-        Sphere Reach;
-        size_t First = 0, End = 0;
-    };
-    struct Placed {
-        MeshInstance InWorld;
-        Sphere Reach;
-    };
-    void Place(const RenderMesh& p_mesh);
-
-    std::vector<MeshInstance> m_instances;
-    std::vector<Placed> m_placed;
-    std::vector<Cluster> m_clusters;
-    Matrix m_placedAt;
-    Bounds m_placedBox;
+    DrawList::Trail m_trail;
 };
 
 /// A mesh that follows bones. Each bone is an object with the bone's name, below the renderer's own object or else
@@ -124,6 +100,7 @@ private:
     std::vector<Matrix> m_bent;  // each bone from rest to the world
     uint64_t m_bentAt = 0;       // the moment of a view, which is drawn twice: for the shadows and for the eye
     uint64_t m_lastFrame = 0;    // of a picture with it
+    DrawList::Trail m_trail;
     ShaderValues m_weights;
     std::shared_ptr<const RenderMesh> m_shapedFrom;  // null when the weights have changed
     RenderMesh m_shaped;

@@ -29,6 +29,12 @@ Material& Renderer::OwnMaterial(size_t p_index) {
     return *m_materials[p_index].Value;
 }
 
+std::span<const Material* const> Renderer::Looks(size_t p_count) {
+    m_looks.clear();
+    for (size_t i = 0; i < p_count; ++i) m_looks.push_back(SharedMaterial(i).get());
+    return m_looks;
+}
+
 void Renderer::ForgetAuthoredMaterials() {
     for (Slot& slot : m_materials)
         if (slot.Origin == EOrigin::Authored) slot = {};

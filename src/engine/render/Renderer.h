@@ -1,6 +1,7 @@
 // The base of all drawn components. Main thread only.
 #pragma once
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "engine/render/Enlisted.h"
@@ -20,6 +21,9 @@ public:
     /// its own.
     Material& OwnMaterial(size_t p_index = 0);
 
+    /// The first materials, for a draw list. Valid until the next call.
+    std::span<const Material* const> Looks(size_t p_count);
+
     /// Adds what the renderer shows. Called for each camera and for the shadows, but never without a device.
     virtual void AddTo(DrawList& p_list) = 0;
 
@@ -38,6 +42,7 @@ private:
     Slot& SlotAt(size_t p_index);
 
     std::vector<Slot> m_materials;
+    std::vector<const Material*> m_looks;  // keeps its memory
 };
 
 /// A renderer whose settings are a TSettings.

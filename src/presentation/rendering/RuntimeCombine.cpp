@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "core/views/Listed.h"
-#include "engine/render/MeshRenderers.h"
+#include "engine/render/Instances.h"
 
 namespace Drovix::Rendering::BatchProcessor {
 
@@ -10,34 +10,30 @@ using namespace Engine;
 /// For scenery whose parts never move or hide. Equal parts become instances of one renderer. Instances that are out of
 /// sight are then left out in groups, not one by one.
 class RuntimeCombine final : public Component {
-    struct Batch {
-        const MeshRenderer* Like;
-        std::vector<MeshInstance> Instances{};
-    };
-
-    static bool AreAlike(const MeshRenderer& p_one, const MeshRenderer& p_other) {
-        const MeshRendererSettings &one = p_one.Get(), &other = p_other.Get();
-        return one.Model == other.Model && one.Mesh == other.Mesh && one.Materials == other.Materials &&
-               one.CastsShadows == other.CastsShadows && one.MaxDistance == other.MaxDistance &&
-               p_one.Owner().Layer() == p_other.Owner().Layer();
+    static bool AreAlike(const MeshRendererSettings& p_one, const MeshRendererSettings& p_other) {
+        return p_one.Model == p_other.Model && p_one.Mesh == p_other.Mesh && p_one.Materials == p_other.Materials &&
+               p_one.CastsShadows == p_other.CastsShadows && p_one.MaxDistance == p_other.MaxDistance;
     }
 
     void OnStart() override {
-        std::vector<Batch> batches;
+        std::map<int32_t, std::vector<MeshGroup>> layers;
         const Matrix toOwn = Owner().WorldMatrix().Inverse();
         for (MeshRenderer* part : Owner().FindAllBelow<MeshRenderer>()) {
             if (!part->IsEnabled()) continue;
-            auto batch =
-                std::ranges::find_if(batches, [&](const Batch& p_one) { return AreAlike(*p_one.Like, *part); });
-            if (batch == batches.end()) batch = batches.insert(batch, {part});
-            batch->Instances.push_back({toOwn * part->Owner().WorldMatrix(), part->Get().Tint});
+            std::vector<MeshGroup>& groups = layers[part->Owner().Layer()];
+            auto group =
+                std::ranges::find_if(groups, [&](const MeshGroup& p_one) { return AreAlike(p_one.Look, part->Get()); });
+            if (group == groups.end()) group = groups.insert(group, MeshGroup{part->Get(), {}});
+            group->Instances.push_back({toOwn * part->Owner().WorldMatrix(), part->Get().Tint});
             part->SetEnabled(false);
         }
-        for (auto& [like, instances] : batches) {
+        for (auto& [layer, groups] : layers) {
+            for (MeshGroup& group : groups) group.Sort();
             Object& combined = Object::Create("Combined");
             combined.SetParent(&Owner(), EParentingMode::Reset);
-            combined.SetLayer(like->Owner().Layer());
-            combined.Add<InstancesRenderer>(like->Get()).SetInstances(std::move(instances));
+            combined.SetLayer(layer);
+            combined.Add<InstancesRenderer>(
+                InstancesSettings{std::make_shared<const std::vector<MeshGroup>>(std::move(groups))});
         }
     }
 };

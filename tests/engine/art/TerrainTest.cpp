@@ -54,9 +54,9 @@ TEST_F(SmallLand, IsDrawnWhereItIsSolidWithASharpRoadThatNothingGrowsOn) {
         const float fromRoad = std::abs(z - 20) - 3;
         ASSERT_LT(vertex.Color.R > 0 ? fromRoad : -fromRoad, 0.01f) << x << ", " << z;
     }
-    ASSERT_EQ(piece.Groups.size(), 1u);
+    ASSERT_EQ(piece.Things.size(), 1u);
     size_t inClearings = 0;
-    for (const MeshInstance& post : piece.Groups[0].Instances) {
+    for (const MeshInstance& post : piece.Things[0].Instances) {
         const auto [x, y, z] = post.Pose.Position;
         EXPECT_NEAR(ground.At({x, z}).Position.Y, y, 0.005f);
         if (std::min(Distance(Vector2{x, z}, {40, 45}), Distance(Vector2{x, z}, {20, 15})) < 8)
@@ -71,10 +71,11 @@ TEST_F(SmallLand, ASlowMachineLeavesOutNothingThatOneBumpsInto) {
     Landscape land = Land;
     land.Props.clear();
     land.Scatter = {{.Models = {"Post", "Tuft"}, .Range = 20}};
-    std::map<std::string, bool> canBeLeftOut;
-    for (const TerrainPiece::Group& group : BuildTerrain(land, Library, ETerrainUse::Near).Groups)
-        canBeLeftOut[*group.Model.Guid] = group.IsEyecandy;
-    EXPECT_EQ(canBeLeftOut, (std::map<std::string, bool>{{"Post", false}, {"Tuft", true}}));
+    const TerrainPiece piece = BuildTerrain(land, Library, ETerrainUse::Near);
+    ASSERT_EQ(piece.Things.size(), 1u);
+    EXPECT_EQ(piece.Things[0].Look.Model.Guid, "Post");
+    ASSERT_EQ(piece.Eyecandy.size(), 1u);
+    EXPECT_EQ(piece.Eyecandy[0].Look.Model.Guid, "Tuft");
 }
 
 }

@@ -2,7 +2,7 @@
 #include <set>
 
 #include "engine/render/DrawList.h"
-#include "engine/render/MeshRenderers.h"
+#include "engine/render/Instances.h"
 #include "tests/engine/TestScene.h"
 
 namespace Drovix::Engine {
@@ -23,13 +23,15 @@ TEST_F(Render, ACameraFindsItsWayBetweenWorldAndScreen) {
     EXPECT_LT(camera.WorldToViewport({-5, 2, 3}).Z, 0);
 }
 
+static InstancesSettings InstancesOf(std::vector<MeshGroup> p_groups) {
+    return {std::make_shared<const std::vector<MeshGroup>>(std::move(p_groups))};
+}
+
 TEST_F(Render, InstancesAreCulledOneByOneAndFollowTheirObject) {
     const Viewpoint view = Viewpoint::Of(Object::Create("").Add<Camera>(), 1);
-    auto& wood =
-        Object::Create("").Add<InstancesRenderer>(MeshRendererSettings{.Mesh = StandInMesh(), .MaxDistance = 30});
-    std::vector<MeshInstance> trees;
-    for (const float z : {-10, 5, 10, 50}) trees.push_back({{.Position = FORWARD * z}});
-    wood.SetInstances(trees);
+    MeshGroup trees{{.Mesh = StandInMesh(), .MaxDistance = 30}, {}};
+    for (const float z : {-10, 5, 10, 50}) trees.Instances.push_back({{.Position = FORWARD * z}});
+    auto& wood = Object::Create("").Add<InstancesRenderer>(InstancesOf({trees}));
     DrawList list;
     list.Gather(view);
     EXPECT_EQ(list.Opaque.size(), 1u);
@@ -138,6 +140,87 @@ TEST_F(Render, ThingsGoOverToOtherTrianglesInStepsThatNobodySees) {
     }
     ASSERT_EQ(list.Opaque.size(), 1u);
     EXPECT_EQ(list.Opaque[0].Triangles.IndexCount, lawn->SubMeshes[0].IndexCount);
+}
+
+/// What a list draws, whatever the order.
+static auto DrawnBy(const DrawList& p_list) {
+    std::multiset<std::tuple<uint32_t, bool, std::array<Float4, 3>, float>> drawn;
+    for (const DrawList::Batch& batch : p_list.Opaque)
+        for (const auto& [rows, tint] : std::span(p_list.Instances).subspan(batch.First, batch.Count))
+            drawn.emplace(batch.Triangles.IndexCount, batch.IsFading, rows, tint.A);
+    return drawn;
+}
+
+TEST_F(Render, InstancesLookLikeThingsWithObjectsOfTheirOwn) {
+    auto lawn = std::make_shared<RenderMesh>(LawnWithRoad());
+    lawn->AddCoarser(true);
+    MeshGroup group{{.Mesh = lawn, .MaxDistance = 160}, {}};
+    for (int i = 0; i < 200; ++i)
+        group.Instances.push_back(
+            {Matrix::From({i % 20 * 25.f - 250, 0, i / 20 * 25.f}, Quaternion::IDENTITY, ONE * (0.1f + i % 7 * 0.2f))});
+    group.Sort();
+    Object& objects = Object::Create("");
+    for (const MeshInstance& one : group.Instances) {
+        Object& object = Object::Create("");
+        object.SetParent(&objects);
+        object.SetLocalPosition(one.Pose.Position);
+        object.SetLocalScale(ONE * one.Pose.X.X);
+        object.Add<MeshRenderer>(group.Look);
+    }
+    Object& wood = Object::Create("");
+    wood.Add<InstancesRenderer>(InstancesOf({group}));
+    Object& eyes = Object::Create("");
+    const Camera& camera = eyes.Add<Camera>(CameraSettings{.Far = 10000});
+    DrawList list;
+    size_t fading = 0;
+    for (float z = -50; z < 100; z += 0.5f) {
+        RunFrame(0.05);
+        eyes.SetLocalPosition({0, 2, z});
+        std::array<decltype(DrawnBy(list)), 2> drawn;
+        for (const bool isWood : {false, true}) {
+            wood.SetActive(isWood);
+            objects.SetActive(!isWood);
+            list.Gather(Viewpoint::Of(camera, 1));
+            drawn[isWood] = DrawnBy(list);
+        }
+        ASSERT_TRUE(drawn[0] == drawn[1]) << z;
+        fading += std::ranges::count_if(drawn[0], [](const auto& p_one) { return std::get<1>(p_one); });
+    }
+    EXPECT_GT(fading, 100u);
+}
+
+TEST_F(Render, AFigureGoesOverToItsSimpleShapeWhoeverWalksAway) {
+    auto figure = std::make_shared<RenderMesh>(BoxMesh(ONE));
+    figure->Bones = {{"Hips"}};
+    figure->Skin.resize(figure->Vertices.size());
+    figure->Finish();
+    auto& person = Object::Create("").Add<SkinnedMeshRenderer>();
+    person.SetMesh(figure);
+    const auto look = std::make_shared<Material>();
+    person.SetSimple({[](SkinnedMeshRenderer&, const RenderMesh& p_mesh) { return p_mesh; }, look, 0.04f});
+    Object& eyes = Object::Create("");
+    const Camera& camera = eyes.Add<Camera>();
+    DrawList list;
+    for (Object* walker : {&person.Owner(), &eyes}) {
+        SCOPED_TRACE(walker == &eyes ? "the viewer walks" : "the figure walks");
+        int changes = 0, pictures = 0;
+        for (float distance = 2; distance < 80; distance += 0.2f, ++pictures) {
+            RunFrame(0.05);
+            eyes.SetLocalPosition({});
+            person.Owner().SetLocalPosition({});
+            walker->SetLocalPosition(FORWARD * (walker == &eyes ? -distance : distance));
+            list.Gather(Viewpoint::Of(camera, 1));
+            if (list.Opaque.size() == 1) continue;
+            ++changes;
+            ASSERT_EQ(list.Opaque.size(), 2u);
+            EXPECT_NE(list.Opaque[0].Look, list.Opaque[1].Look);
+            EXPECT_EQ(list.Instances.at(0).Tint.A, -list.Instances.at(1).Tint.A) << "each pixel has one of the two";
+        }
+        EXPECT_GE(changes, 3);
+        EXPECT_LE(changes, 6) << "a quarter of a second";
+        ASSERT_EQ(list.Opaque.size(), 1u);
+        EXPECT_EQ(list.Opaque[0].Look, look.get());
+    }
 }
 
 TEST(RenderMesh, CombiningJoinsBonesAndShapesOfOneName) {

@@ -6,8 +6,8 @@
 #include "engine/devices/Display.h"
 #include "engine/devices/Graphics.h"
 #include "engine/input/Screen.h"
+#include "engine/render/Instances.h"
 #include "engine/render/Lighting.h"
-#include "engine/render/MeshRenderers.h"
 #include "engine/render/Particles.h"
 #include "tests/TestMatch.h"
 #include "tests/TestScreen.h"
@@ -102,7 +102,7 @@ TEST_F(Pictures, StayTheSameWhenTheirSceneryIsCombined) {
         box.Owner().SetParent(&root);
     }
     RunFrame(0.01);
-    EXPECT_EQ(root.FindBelow<InstancesRenderer>()->Instances().size(), 2u);
+    EXPECT_EQ(root.FindBelow<InstancesRenderer>()->Get().Groups->at(0).Instances.size(), 2u);
     EXPECT_FALSE(root.FindBelow<MeshRenderer>()->IsEnabled());
     EXPECT_TRUE(IsRed(At(-5, 5)));
     EXPECT_TRUE(IsRed(At(5, 5)));
