@@ -53,7 +53,7 @@ public:
         const double now = SecondsSinceStart(), cpu = CpuMilliseconds();
         const uint32_t tick = m_client.game.HasUnique<Times::Tick>() ? Tick() : 0;
         const auto work = static_cast<float>(cpu - std::exchange(m_cpu, cpu));
-        m_longestWork = std::max(m_longestWork, work);
+        if (work > m_longestWork) m_longestWork = work, m_longestWorkAt = now;
         ++m_pictureCount;
         // A machine that is late makes several ticks for a picture.
         if (tick - std::exchange(m_tick, tick) <= 1) m_pictures.push_back(work);
@@ -65,7 +65,9 @@ private:
         std::printf("Process %d waits for the %s\n", getpid(), m_isMatch ? "match" : "hub");
         co_await Arrive([this] { return IsIn(); }, "The player has not arrived");
         const double arrival = SecondsSinceStart();
-        for (Restart(); IsLoading();) co_await Engine::NextFrame();
+        // The loading screen comes some ticks after the player.
+        constexpr double UNTIL_LOADING = 0.5;
+        for (Restart(); IsLoading() || SecondsSinceStart() < arrival + UNTIL_LOADING;) co_await Engine::NextFrame();
         TellArrival("Behind the loading screen", arrival);
         Restart();
         constexpr int SECONDS_TO_SETTLE = 20;
@@ -105,10 +107,9 @@ private:
 
     void TellArrival(const char* p_when, double p_arrival) const {
         std::printf(
-            "%s: the longest picture took %.0f ms (main thread %.0f); %d avatars are dressed, the last since "
-            "%.1f s after the arrival\n",
-            p_when, m_longest, m_pictures.empty() ? 0 : std::ranges::max(m_pictures), m_dressed,
-            m_lastDressedAt - p_arrival);
+            "%s: the longest picture took %.0f ms (main thread %.0f, %.1f s after the arrival); %d avatars are "
+            "dressed, the last since %.1f s\n",
+            p_when, m_longest, m_longestWork, m_longestWorkAt - p_arrival, m_dressed, m_lastDressedAt - p_arrival);
     }
 
     uint32_t Tick() const { return m_client.game.Unique<Times::Tick>().Current; }
@@ -160,6 +161,7 @@ private:
     const int m_seconds;
     std::vector<float> m_pictures;  // milliseconds of the main thread
     float m_longestWork = 0;        // the same, also of ticks that make up for others
+    double m_longestWorkAt = 0;
     int m_pictureCount = 0;
     uint32_t m_tick = 0;
     double m_longest = 0;  // milliseconds from one picture to the next
