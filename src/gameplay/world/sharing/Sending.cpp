@@ -107,6 +107,8 @@ private:
 
 struct DestroyedWorldEntityHandler : DrovSystem {
     static constexpr auto Whom = AllOf<WorldId, Destroyed>();
+    /// Without a backend nobody would ever take them, and the backup would grow for years.
+    bool IsReady() const { return DBIO().HasUnique<Api::SharedStateClient>(); }
     void Cleanup(WorldEntity& p_entity) {
         Set<DestroyedEntityData> deletions = DeletionsOf(Game());
         deletions.Add({p_entity.Get<WorldId>().Value, CategoryOf(p_entity)});
