@@ -43,14 +43,19 @@ uint32_t ShownPast::NewestSnapshotOf(uint16_t p_clientId) const {
     return found == m_lines.end() ? 0 : found->second.LastSnapshot;
 }
 
-int32_t ShownPast::TicksOf(uint16_t p_clientId, int32_t p_snapshotInterval) const {
+int32_t ShownPast::TicksOf(uint16_t p_clientId, int32_t p_snapshotInterval) {
     const std::lock_guard lock(m_lock);
     const auto found = m_lines.find(p_clientId);
     if (found == m_lines.end() || found->second.Leads.IsEmpty() || found->second.RoundTrips.IsEmpty()) return 0;
-    const Line& line = found->second;
+    Line& line = found->second;
     // A client may send everything else far ahead, and its attack at the last moment. So the attack's own lead counts.
-    // An honest client has a lead that is a tick shorter when a datagram was lost.
-    const int32_t lead = std::min(line.Leads.Newest() + 1, line.Leads.Median());
+    // An honest client has a lead that is a tick shorter when a datagram was lost. But that doesn't happen to nearly
+    // all of its attacks.
+    const int32_t usual = line.Leads.Median();
+    line.Attacks.Note(line.Leads.Newest() - usual);
+    const size_t attacks = line.Attacks.Count();
+    const bool areAlwaysLate = attacks > 2 && line.Attacks.ExceptLargest(attacks / 4) < 0;
+    const int32_t lead = std::min(line.Leads.Newest() + (areAlwaysLate ? 0 : 1), usual);
     // A client shows each snapshot after the longest delay of the last seconds. Here the way back adds its own delays.
     // So when both ways are alike, this is the round trip that one in eight exceeds.
     const int32_t roundTrip = line.RoundTrips.ExceptLargest(line.RoundTrips.Count() / 8);

@@ -22,13 +22,14 @@ public:
     uint32_t NewestSnapshotOf(uint16_t p_clientId) const;
 
     /// In the client's tick k, it shows the others as they were in the server's tick k minus this. 0 for a client of
-    /// which too little is known. For an attack, ask in the tick in which its input acts.
-    int32_t TicksOf(uint16_t p_clientId, int32_t p_snapshotInterval) const;
+    /// which too little is known. Ask once for each attack, in the tick in which its input acts.
+    int32_t TicksOf(uint16_t p_clientId, int32_t p_snapshotInterval);
 
 private:
     struct Line {
         RecentTicks<9> Leads;        ///< for each tick in which inputs acted, the shortest
         uint32_t LastInput = 0;      ///< the tick in which it acted
+        RecentTicks<9> Attacks;      ///< how much earlier they came than the client's usual inputs
         RecentTicks<32> RoundTrips;  ///< about three seconds
         uint32_t LastSnapshot = 0;   ///< the newest one that is confirmed
     };

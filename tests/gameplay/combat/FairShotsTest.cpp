@@ -212,15 +212,20 @@ static std::optional<uint32_t> TicksToHit(const Pretence& p_pretence, int p_tick
             if (p_pretence.ConfirmsLate && now % 3 == 0)
                 Forge<Snapshots::SnapshotReceived>(match.Client(player), SERVER_ID, {}, {now - 21});
         // An honest program sends its inputs when the next tick begins, so they are a tick less early.
-        const uint32_t late = p_pretence.AttacksAtLastMoment ? 20 : p_pretence.ActsLate;
+        const uint32_t late = p_pretence.AttacksAtLastMoment ? 10 : p_pretence.ActsLate;
         if (late > 0)
             Forge<Controls::JoystickPosition>(client, SERVER_ID, {.Tick = now + late - 1});
         else
             CreateInput<Controls::JoystickPosition>(client);
+        const auto attackAtLastMoment = [&] {
+            Forge<Input::Attack>(client, SERVER_ID, {.Tick = PacketInfos::HANDLE_AT_RECEPTION_TICK_VALUE});
+        };
+        // It always attacks like that, also while the runner is still far away.
+        if (p_pretence.AttacksAtLastMoment && (tick == 20 || tick == 28)) attackAtLastMoment();
         if (PlaceOf(*TestFight::Find(client, 1)).X < 0 || sinceMiddle++ != p_ticks) continue;
         clicked = TickOf(match.Server());
         if (p_pretence.AttacksAtLastMoment)
-            Forge<Input::Attack>(client, SERVER_ID, {.Tick = PacketInfos::HANDLE_AT_RECEPTION_TICK_VALUE});
+            attackAtLastMoment();
         else if (late > 0)
             Forge<Input::Attack>(client, SERVER_ID, {.Tick = now + late - 1});
         else
@@ -239,11 +244,11 @@ TEST(FairShots, NobodyGainsMuchByPretendingToBeFarAway) {
          {Case{{"honest"}, 3, 4},
           {{"confirms late", true}, 4, 4},
           {{"also acts late", true, 4}, 5, 7},
-          {{"attacks at the last moment", true, 0, true}, 6, 2},
+          {{"attacks at the last moment", true, 0, true}, 5, 2},
           {{"honest, behind a relay", false, 0, false, 0, true}, 2, 7},
           {{"confirms late, behind a relay", true, 0, false, 0, true}, 4, 7},
           {{"also acts late, behind a relay", true, 4, false, 0, true}, 5, 10},
-          {{"attacks at the last moment, behind a relay", true, 0, true, 0, true}, 5, 3},
+          {{"attacks at the last moment, behind a relay", true, 0, true, 0, true}, 2, 3},
           // Nothing tells these from a slow line. To see far into the past, they must act late, as on such a line.
           {{"its transport answers late, too", true, 0, false, 0.6}, 6, 4},
           {{"all of it is late", true, 4, false, 0.6}, 15, 7},

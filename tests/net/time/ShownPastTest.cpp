@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 namespace Drovix::Networking::Time {
 
 struct Habits {
@@ -32,6 +34,22 @@ TEST(ShownPast, BelievesOnlyWhatCostsAClientAsMuchAsARealDelay) {
         }
         EXPECT_EQ(past.TicksOf(1, 3), client.Expected) << client.Name;
         EXPECT_EQ(past.TicksOf(2, 3), 0) << "nobody";
+    }
+}
+
+TEST(ShownPast, ForgivesALostDatagramButNotAttacksThatAreAlwaysLate) {
+    constexpr uint32_t TICKS = 90, WAY = 9;
+    for (const auto& [leads, expected] : {std::pair(std::array{6, 6, 6, 5}, 18), {std::array{5, 5, 5, 5}, 17}}) {
+        ShownPast past;
+        int32_t ofLast = 0;
+        for (uint32_t tick = 30; tick < TICKS; ++tick) {
+            if (tick % 3 == 0) past.NoteSnapshot(1, tick - WAY, tick, 0);
+            past.NoteInput(1, tick, 6);
+            if (tick + leads.size() < TICKS) continue;
+            past.NoteInput(1, tick, leads[tick + leads.size() - TICKS]);
+            ofLast = past.TicksOf(1, 3);
+        }
+        EXPECT_EQ(ofLast, expected) << leads[0];
     }
 }
 
