@@ -4,7 +4,6 @@
 #include "core/components/TransformComponents.h"
 #include "core/systems/Scheduled.h"
 #include "core/threads/SafeExceptionHandler.h"
-#include "data/combat/Holdables.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Connections.h"
 #include "data/net/NetworkConfig.h"
@@ -32,7 +31,6 @@ struct SnapshotApplier : DrovSystem {
     void Initialize() {
         m_syncComponents = IsRelay() ? m_sync.All : m_sync.Public;
         m_networkedEntitiesGroup = Game().GetGroup(AllOf<Networked>());
-        m_heldItems = Game().GetGroup(AllOf<Networked, Holdables::HoldableOwner>());
         if (IsClient()) m_listeners = MakeInterpolationUpdaters(Role());
     }
 
@@ -72,31 +70,6 @@ private:
                 CreateEntity(*entity);
         }
         for (; former != previous.end(); ++former) DestroyEntity((*former)->Id);
-        if (IsClient()) PlaceHeldItems();
-    }
-
-    /// Snapshots leave out the places of held items, so they get the place of their holder.
-    void PlaceHeldItems() {
-        for (GameEntity& item : m_heldItems) {
-            const auto* predicted = item.TryGet<Predicted>();
-            const GameEntity* holder = Game().Find<Indices::Id>(item.Get<Holdables::HoldableOwner>().OwnerId);
-            if (!holder || (predicted && predicted->PlayerId == m_localPlayerId)) continue;
-            Guarded([&] {
-                Copy<Transforms::Position>(*holder, item);
-                Copy<Transforms::Rotation>(*holder, item);
-                Copy<InterpolatePosition>(*holder, item);
-                Copy<InterpolateRotation>(*holder, item);
-            });
-        }
-    }
-
-    template <class T>
-    static void Copy(const GameEntity& p_from, GameEntity& p_to) {
-        if (!p_from.Has<T>()) {
-            p_to.TryRemove<T>();
-        } else if (!p_to.Has<T>() || &p_to.Get<T>() != &p_from.Get<T>()) {
-            p_to.Put(p_from.Share<T>());
-        }
     }
 
     void ResetAll() {
@@ -187,7 +160,6 @@ private:
     ComponentMarks m_syncComponents;  ///< the components that this role gets
     std::vector<std::unique_ptr<ISnapshotComponentReplaceListener>> m_listeners;
     GroupOf<In::Game> m_networkedEntitiesGroup;
-    GroupOf<In::Game> m_heldItems;
     uint32_t m_localPlayerId = 0;
 };
 

@@ -4,8 +4,10 @@
 
 #include "core/components/AssetComponents.h"
 #include "core/components/NetworkComponents.h"
+#include "core/components/TransformComponents.h"
 #include "core/life/Destruction.h"
 #include "core/systems/Scheduled.h"
+#include "core/threads/SafeExceptionHandler.h"
 #include "data/body/Following.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
@@ -18,6 +20,8 @@
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/Reach.h"
 #include "net/commands/CommandHandler.h"
+#include "replication/authority/LocalPlayer.h"
+#include "replication/authority/SyncComponentChecker.h"
 
 namespace Drovix::Holdables {
 
@@ -214,6 +218,37 @@ struct UnloadableToolDestroyer : DrovSystem {
     }
 };
 
+/// Snapshots leave out the places of held items. So a client gives them the place of their holder.
+struct HeldItemPlacer : DrovSystem {
+    static constexpr auto Whom = AllOf<Networking::Networked, HoldableOwner>();
+
+    bool IsReady() const { return Game().Is<Networking::Snapshots::SnapshotApplied>(); }
+    void Update(GameEntity& p_item) {
+        const auto* predicted = p_item.TryGet<Networking::Snapshots::Predicted>();
+        const GameEntity* holder = GetHolder(Game(), p_item);
+        if (!holder || (predicted && predicted->PlayerId == Networking::Snapshots::LocalPlayerId(Game()))) return;
+        const Networking::Snapshots::SyncComponentChecker::Suspension unchecked;
+        try {
+            Copy<Transforms::Position>(*holder, p_item);
+            Copy<Transforms::Rotation>(*holder, p_item);
+            Copy<InterpolatePosition>(*holder, p_item);
+            Copy<InterpolateRotation>(*holder, p_item);
+        } catch (...) {
+            // When a listener of one item throws, the others must still get their places.
+            SafeExceptionHandler::Add(std::current_exception());
+        }
+    }
+
+private:
+    template <class T>
+    static void Copy(const GameEntity& p_from, GameEntity& p_to) {
+        if (!p_from.Has<T>())
+            p_to.TryRemove<T>();
+        else if (!p_to.Has<T>() || &p_to.Get<T>() != &p_from.Get<T>())
+            p_to.Put(p_from.Share<T>());
+    }
+};
+
 /// The holder predicts its items. They are checked in every tick, because they get new owners.
 struct HoldablesPredictionFilter : DrovSystem {
     static constexpr auto Whom = AllOf<Holdable>();
@@ -245,4 +280,5 @@ SCHEDULED(Holdables::HoldableFollower)
 SCHEDULED(Holdables::OrphansHoldableDropper)
 SCHEDULED(Holdables::AbsentHolderFocusRemover)
 SCHEDULED(Holdables::UnloadableToolDestroyer)
+SCHEDULED(Holdables::HeldItemPlacer)
 SCHEDULED(Holdables::HoldablesPredictionFilter)
