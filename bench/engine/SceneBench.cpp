@@ -59,6 +59,31 @@ void MovesAndReadsWorldPositions(benchmark::State& p_state) {
 }
 BENCHMARK(MovesAndReadsWorldPositions)->Unit(benchmark::kMicrosecond);
 
+/// A crowd whose skeletons were all in the last picture.
+void MovesAvatars(benchmark::State& p_state) {
+    constexpr int AVATARS = 500, JOINTS = 60;
+    std::vector<Object*> avatars, joints;
+    for (int i = 0; i < AVATARS; ++i) {
+        avatars.push_back(&Object::Create("avatar"));
+        for (int j = 0; j < JOINTS; ++j) {
+            Object& joint = Object::Create("joint");
+            // Spine, arms and legs are chains, and a hand has five fingers.
+            joint.SetParent(j % 12 < 3 ? avatars.back() : joints[joints.size() - (j % 12 < 8 ? 1 : 3)]);
+            joints.push_back(&joint);
+        }
+    }
+    float place = 0;
+    for (auto _ : p_state) {
+        p_state.PauseTiming();
+        for (const Object* joint : joints) benchmark::DoNotOptimize(joint->WorldMatrix());
+        p_state.ResumeTiming();
+        place += 0.1f;
+        for (Object* avatar : avatars) avatar->SetLocalPosition({place, 0, 0});
+    }
+    ClearScenes();
+}
+BENCHMARK(MovesAvatars)->Unit(benchmark::kMicrosecond);
+
 void MovesCollidersAndAsksOnce(benchmark::State& p_state) {
     Realm realm(true);
     float step = 0.1f;

@@ -9,9 +9,11 @@ template <auto STEP>
 static void Run(const auto& p_systems) {
     Engine::Place place;
     try {
-        for (const auto& [system, name] : p_systems) {
-            place.Name = name;
-            (system->*STEP)();
+        for (size_t i = 0; i < p_systems.size(); ++i) {
+            // Most systems have nothing to do, and only their memory takes time.
+            if (i + 2 < p_systems.size()) __builtin_prefetch(p_systems[i + 2].System);
+            place.Name = p_systems[i].Name;
+            (p_systems[i].System->*STEP)();
         }
     } catch (...) {
         Engine::Place::Note();

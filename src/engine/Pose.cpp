@@ -1,6 +1,8 @@
 // The poses of objects. World values are computed when they are needed, and kept until the object or one above it
 // moves.
 #include <cmath>
+#include <utility>
+#include <vector>
 
 #include "engine/MainThread.h"
 #include "engine/Object.h"
@@ -35,13 +37,28 @@ void Object::SetLocalScale(Vector3 p_scale) {
     MarkMoved();
 }
 
+/// For MarkMoved.
+static std::vector<Object*> g_waiting;
+
 void Object::MarkMoved() {
-    for (APhysical* physical : m_physicals) physical->Move();
-    // If the pose is old already, the poses of all objects below are old too, and their colliders know that: computing
-    // a pose first computes those above it.
-    if (m_isPoseOld) return;
-    m_isPoseOld = true;
-    for (Object* child : m_children) child->MarkMoved();
+    // The tree is visited level by level, because the memory of the next objects arrives meanwhile: hundreds of avatars
+    // move in a tick, and each has dozens of joints. A hook of a collider may move other objects. These stand behind
+    // those that still wait.
+    const size_t first = g_waiting.size();
+    size_t next = first;
+    for (Object* object = this;; object = g_waiting[next++]) {
+        for (APhysical* physical : object->m_physicals) physical->Move();
+        // If the pose is old already, the poses of all objects below are old too, and their colliders know that:
+        // computing a pose first computes those above it.
+        if (!std::exchange(object->m_isPoseOld, true))
+            for (Object* child : object->m_children) {
+                __builtin_prefetch(&child->m_isPoseOld);
+                __builtin_prefetch(&child->m_physicals);
+                g_waiting.push_back(child);
+            }
+        if (next == g_waiting.size()) break;
+    }
+    g_waiting.resize(first);
 }
 
 void Object::UpdatePose() const {

@@ -11,6 +11,8 @@ public:
         : m_calls(p_calls), m_system(p_calls.Create(p_role), p_calls.Destroy) {
         if (m_calls.Whom) m_group = &m_calls.Whom(m_system.get(), p_role);
         if (m_calls.When) m_collector.emplace(*m_group, *m_calls.When);
+        if (m_group) m_visited = m_collector ? &m_collector->Entities() : &m_group->Entities();
+        m_onlyVisits = m_group && !m_calls.Execute;
     }
 
     std::string_view Name() const override { return m_calls.Name; }
@@ -20,6 +22,8 @@ public:
 
     void Initialize() override { Call(m_calls.Initialize); }
     void Execute() override {
+        // Most systems have nobody to visit in most ticks, and there are hundreds: this reads as little as possible.
+        if (m_onlyVisits && m_visited->empty()) return;
         Call(m_calls.Execute);
         if (m_calls.Update || m_calls.UpdateAll) Visit(m_calls.Update);
     }
@@ -39,8 +43,7 @@ private:
 
     /// Calls p_each for each entity. Without p_each, the system gets all of them at once.
     void Visit(void (*p_each)(void*, Entity&)) {
-        // This comes first: most systems have nobody to visit.
-        if ((m_collector ? m_collector->Entities() : m_group->Entities()).empty()) return;
+        if (m_visited->empty()) return;
         if (m_calls.IsReady && !m_calls.IsReady(m_system.get())) return;
         Retained<Entity> kept(m_entities);
         Take(kept);
@@ -65,6 +68,8 @@ private:
 
     const SystemCalls& m_calls;
     const std::unique_ptr<void, void (*)(void*)> m_system;
+    const EntitySet* m_visited = nullptr;
+    bool m_onlyVisits = false;
     Group* m_group = nullptr;
     std::optional<Collector> m_collector;
     Engine::PooledVector<Entity*> m_entities;

@@ -69,6 +69,7 @@ public:
 
 private:
     std::vector<const btCollisionObject*> m_feelers;  // dynamic bodies and triggers
+    uint32_t m_steps = 0;
 };
 
 class BulletWorld final : public btDiscreteDynamicsWorld {
