@@ -127,7 +127,7 @@ static void ExpectNoNameOnAnother() {
         }
 }
 
-TEST_F(Tour, AFriendWhoComesTooLateReadsHowLongTheMatchLasts) {
+TEST_F(Tour, AFriendWhoComesTooLateReadsHowLongTheMatchLastsAndPlaysTheNext) {
     const auto showsLine = [](std::string_view p_begin) {
         return std::ranges::any_of(Engine::VisibleTexts(),
                                    [&](const auto& p_text) { return p_text.Text.starts_with(p_begin); });
@@ -154,6 +154,13 @@ TEST_F(Tour, AFriendWhoComesTooLateReadsHowLongTheMatchLasts) {
     Tap("Cancel");
     WAIT(Online, Engine::FindTouchable("Play").has_value());
     EXPECT_NE(Player().Get<Teams::TeamRef>().TeamId, team);
+
+    Online.Services.Heal();
+    CreateCommand<Teams::Inputs::JoinTeam>(Online.Server(), {team}, IdOf(Player()));
+    WAIT(Online, showsLine("A match is running."));
+    Online.Server().game.ReplaceUnique<Episodes::Episode>({Episodes::EPhase::Ended});
+    WAIT(Online, showsLine("Looking for a match"));
+    AwaitMatch();
 }
 
 TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
