@@ -53,10 +53,13 @@ public:
         const double now = SecondsSinceStart(), cpu = CpuMilliseconds();
         const uint32_t tick = m_client.game.HasUnique<Times::Tick>() ? Tick() : 0;
         const auto work = static_cast<float>(cpu - std::exchange(m_cpu, cpu));
-        if (work > m_longestWork) m_longestWork = work, m_longestWorkAt = now;
+        m_longestWork = std::max(m_longestWork, work);
         ++m_pictureCount;
         // A machine that is late makes several ticks for a picture.
-        if (tick - std::exchange(m_tick, tick) <= 1) m_pictures.push_back(work);
+        if (tick - std::exchange(m_tick, tick) <= 1) {
+            if (m_pictures.empty() || work > std::ranges::max(m_pictures)) m_longestAt = now;
+            m_pictures.push_back(work);
+        }
         m_longest = std::max(m_longest, 1000 * (now - std::exchange(m_lookedAt, now)));
     }
 
@@ -109,7 +112,8 @@ private:
         std::printf(
             "%s: the longest picture took %.0f ms (main thread %.0f, %.1f s after the arrival); %d avatars are "
             "dressed, the last since %.1f s\n",
-            p_when, m_longest, m_longestWork, m_longestWorkAt - p_arrival, m_dressed, m_lastDressedAt - p_arrival);
+            p_when, m_longest, m_pictures.empty() ? 0 : std::ranges::max(m_pictures), m_longestAt - p_arrival,
+            m_dressed, m_lastDressedAt - p_arrival);
     }
 
     uint32_t Tick() const { return m_client.game.Unique<Times::Tick>().Current; }
@@ -161,7 +165,7 @@ private:
     const int m_seconds;
     std::vector<float> m_pictures;  // milliseconds of the main thread
     float m_longestWork = 0;        // the same, also of ticks that make up for others
-    double m_longestWorkAt = 0;
+    double m_longestAt = 0;         // the moment of the longest of m_pictures
     int m_pictureCount = 0;
     uint32_t m_tick = 0;
     double m_longest = 0;  // milliseconds from one picture to the next

@@ -132,22 +132,35 @@ void BatchDrawer::DrawTransparent() {
     SetMasking(EMasking::None);
 }
 
-const Gl::Program* BatchDrawer::ProgramFor(const DrawList::Batch& p_batch, const Material& p_material) const {
-    static std::string defines;  // keeps its memory
-    defines.clear();
-    if (p_batch.BoneRows > 0) defines += "#define SKIN\n";
-    // What fades does so for a moment: it needs no faster program for two bones.
-    if (p_batch.BoneRows > 0 && (p_batch.IsFading || Uploaded(*p_batch.Mesh).HasFourBones))
-        defines += "#define FOUR_BONES\n";
-    if (m_list->IsForShadows()) return Gl::Program::Find("Shadow", {}, defines);
-    if (m_shadowTaps > 0 && Gl::Program::TakesShadows(p_material.Shader))
-        defines += m_shadowTaps > 1 ? "#define SHADOW_TAPS 4\n" : "#define SHADOW_TAPS 1\n";
-    if (p_batch.Map || p_material.Find("_BaseMap")) defines += "#define MAP\n";
-    if (p_material.Blend == EBlend::Transparent) defines += "#define TRANSPARENT\n";
-    if (p_material.Blend == EBlend::Additive) defines += "#define ADDITIVE\n";
-    if (p_batch.Masking == EMasking::IsMask) defines += "#define CUT_OUT\n";
-    if (p_batch.IsFading) defines += "#define FADING\n";
-    return Gl::Program::Find(p_material.Shader, p_material.Keywords, defines);
+const Gl::Program* BatchDrawer::ProgramFor(const DrawList::Batch& p_batch, const Material& p_material) {
+    static const Material shadow({.Shader = "Shadow"});
+    const bool isShadow = m_list->IsForShadows(), hasBones = p_batch.BoneRows > 0;
+    const Material& material = isShadow ? shadow : p_material;
+    const std::pair<bool, std::string_view> variants[] = {
+        {hasBones, "SKIN"},
+        // What fades does so for a moment: it needs no faster program for two bones.
+        {hasBones && (p_batch.IsFading || Uploaded(*p_batch.Mesh).HasFourBones), "FOUR_BONES"},
+        {m_shadowTaps == 1, "SHADOW_TAPS 1"},
+        {m_shadowTaps > 1, "SHADOW_TAPS 4"},
+        {!isShadow && (p_batch.Map || material.Find("_BaseMap")), "MAP"},
+        {material.Blend == EBlend::Transparent, "TRANSPARENT"},
+        {material.Blend == EBlend::Additive, "ADDITIVE"},
+        {p_batch.Masking == EMasking::IsMask, "CUT_OUT"},
+        {p_batch.IsFading, "FADING"},
+    };
+    uint32_t variant = 0;
+    for (const auto& [isWanted, word] : variants) variant = 2 * variant + isWanted;
+    // A crowd needs hundreds of looks in each picture. That is too often to compose the text and to search by it.
+    std::vector<Known>& known = m_known[variant];
+    for (const Known& one : known)
+        if (one.Shader == material.Shader && one.Keywords == material.Keywords) return one.Program;
+    std::string defines;
+    for (const auto& [isWanted, word] : variants)
+        if (isWanted && (!word.starts_with("SHADOW_TAPS") || Gl::Program::TakesShadows(material.Shader)))
+            defines.append("#define ").append(word) += '\n';
+    const Gl::Program* program = Gl::Program::Find(material.Shader, material.Keywords, defines);
+    known.push_back({material.Shader, material.Keywords, program});
+    return program;
 }
 
 const Gl::Program* BatchDrawer::Prepare(const DrawList::Batch& p_batch) {

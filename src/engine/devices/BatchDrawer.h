@@ -1,5 +1,7 @@
 // Turns a draw list into draw calls. For engine/devices only.
 #pragma once
+#include <unordered_map>
+
 #include "engine/devices/Gl.h"
 #include "engine/render/DrawList.h"
 
@@ -17,7 +19,7 @@ public:
 
 private:
     void Draw(const DrawList::Batch& p_batch);
-    const Gl::Program* ProgramFor(const DrawList::Batch& p_batch, const Material& p_material) const;
+    const Gl::Program* ProgramFor(const DrawList::Batch& p_batch, const Material& p_material);
     void DrawMesh(const DrawList::Batch& p_batch, const Gl::Program& p_program);
     void DrawQuads(const DrawList::Batch& p_batch);
 
@@ -31,6 +33,13 @@ private:
         bool operator==(const Prepared&) const = default;
     };
     const Gl::Program* Prepare(const DrawList::Batch& p_batch);
+
+    struct Known {
+        std::string Shader;
+        std::vector<std::string> Keywords;
+        const Gl::Program* Program;  ///< null when it is broken
+    };
+    std::unordered_map<uint32_t, std::vector<Known>> m_known;  // by what the batch adds to the shader
 
     const DrawList* m_list = nullptr;
     Prepared m_prepared;

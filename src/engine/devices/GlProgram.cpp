@@ -70,6 +70,7 @@ void Program::Build(const std::string& p_source) {
         uniform.Location = glGetUniformLocation(m_name, text);
         (text[0] == '_' ? m_uniforms : m_others).push_back(std::move(uniform));
     }
+    std::ranges::sort(m_uniforms, {}, &Uniform::Name);  // see Apply
     Use();
     BonesLocation = Location("bones");
     glUniform1i(Location("shadowMap"), SHADOW_UNIT);
@@ -173,10 +174,17 @@ void Program::Apply(const ShaderValues& p_values, Texture* p_map, GLint p_firstU
     m_values = values;
     m_globals = globals;
     GLint unit = p_firstUnit;
+    // The names of both are sorted, so nobody needs to search for them.
+    const auto next = [](auto& p_place, const ShaderValues::Map& p_all, const std::string& p_name) {
+        int order = -1;
+        while (p_place != p_all.end() && (order = p_place->first.compare(p_name)) < 0) ++p_place;
+        return p_place != p_all.end() && order == 0 ? &p_place->second : nullptr;
+    };
+    auto own = p_values.All().begin(), global = ShaderGlobals().All().begin();
     for (const Uniform& uniform : m_uniforms) {
         if (areSet && uniform.Type != GL_SAMPLER_2D) continue;
-        const ShaderValues::Value* value = p_values.Find(uniform.Name);
-        if (!value) value = ShaderGlobals().Find(uniform.Name);
+        const ShaderValues::Value* value = next(own, p_values.All(), uniform.Name);
+        if (!value) value = next(global, ShaderGlobals().All(), uniform.Name);
         if (uniform.Type != GL_SAMPLER_2D) {
             SetNumbers(uniform, value);
             continue;

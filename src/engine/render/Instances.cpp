@@ -1,6 +1,7 @@
 #include "engine/render/Instances.h"
 
 #include <algorithm>
+#include <map>
 
 namespace Drovix::Engine {
 
@@ -37,14 +38,30 @@ void InstancesRenderer::Place() {
         for (Kind& kind : m_kinds) kind.InWorld = {};
     }
     m_isPlaced = true;
-    std::vector<Sphere> reaches;
     for (Kind& kind : m_kinds) {
         const RenderMesh* mesh = kind.Model.Get().get();
         if (mesh && kind.InWorld.empty()) Place(kind, *mesh);
         m_isPlaced &= mesh != nullptr;
-        for (const Cluster& cluster : kind.Clusters) reaches.push_back(cluster.Reach);
     }
-    m_reach = Around(reaches);
+    MakeCells();
+}
+
+void InstancesRenderer::MakeCells() {
+    std::map<std::pair<float, float>, std::vector<Cluster*>> cells;
+    for (Kind& kind : m_kinds)
+        for (Cluster& cluster : kind.Clusters) cells[CellOf(kind.Group->Instances[cluster.First])].push_back(&cluster);
+    m_cells.clear();
+    std::vector<Sphere> reaches, all;
+    for (const auto& [place, clusters] : cells) {
+        reaches.clear();
+        for (Cluster* cluster : clusters) {
+            cluster->Cell = m_cells.size();
+            reaches.push_back(cluster->Reach);
+        }
+        m_cells.push_back({Around(reaches)});
+        all.push_back(m_cells.back().Reach);
+    }
+    m_reach = Around(all);
 }
 
 void InstancesRenderer::Place(Kind& p_kind, const RenderMesh& p_mesh) const {
@@ -73,12 +90,13 @@ void InstancesRenderer::Place(Kind& p_kind, const RenderMesh& p_mesh) const {
 void InstancesRenderer::AddTo(DrawList& p_list) {
     if (!m_isPlaced || m_placedAt != Owner().WorldMatrix()) Place();
     if (!p_list.Sees(m_reach)) return;
+    for (Cell& cell : m_cells) cell.IsSeen = p_list.Sees(cell.Reach);
     for (Kind& kind : m_kinds) {
         const MeshRendererSettings& look = kind.Group->Look;
         const RenderMesh* mesh = kind.Model.Get().get();
         if (!mesh || !IsFor(p_list, look, *mesh)) continue;
-        for (const auto& [reach, first, count] : kind.Clusters)
-            if (p_list.Sees(reach, look.MaxDistance))
+        for (const auto& [reach, first, count, cell] : kind.Clusters)
+            if (m_cells[cell].IsSeen && p_list.Sees(reach, look.MaxDistance))
                 p_list.AddMeshes(kind.Looks, *mesh, kind.InWorld.subspan(first, count),
                                  std::span(kind.Reaches).subspan(first, count), look.MaxDistance);
     }

@@ -25,10 +25,16 @@ public:
     void AddTo(DrawList& p_list) override;
 
 private:
-    /// Instances that are neighbours: they are first culled together.
+    /// Equal things that are neighbours: they are first culled together.
     struct Cluster {
         Sphere Reach;
         size_t First = 0, Count = 0;
+        size_t Cell = 0;
+    };
+    /// A square with clusters of all kinds, which are first culled together.
+    struct Cell {
+        Sphere Reach;
+        bool IsSeen = false;  ///< in the present list
     };
     struct Kind {
         const MeshGroup* Group = nullptr;
@@ -44,8 +50,10 @@ private:
     void OnSet() override;
     void Place();
     void Place(Kind& p_kind, const RenderMesh& p_mesh) const;
+    void MakeCells();
 
     std::vector<Kind> m_kinds;
+    std::vector<Cell> m_cells;
     bool m_isPlaced = false;  // all of them
     Matrix m_placedAt;
     Sphere m_reach;  // of all that is placed

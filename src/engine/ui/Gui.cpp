@@ -15,6 +15,7 @@ namespace {
 /// Valid until the next call.
 const Shown& OnScreen() {
     static auto& shown = *new Shown;
+    shown.IsForTouches = true;
     shown.GatherScreen();
     return shown;
 }

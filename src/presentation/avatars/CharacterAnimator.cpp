@@ -178,10 +178,10 @@ void AvatarAnimator::ShowMood() {
 }
 
 void AvatarAnimator::OnLateUpdate() {
-    if (!IsAnimatorValid() || !m_avatar) return;
-    ShowMood();
     // Between two poses the turns are still there, and would add up.
-    if (DisableDynamicBones || !BodyAnimator()->HasPosed()) return;
+    if (!IsAnimatorValid() || !m_avatar || !BodyAnimator()->HasPosed()) return;
+    ShowMood();
+    if (DisableDynamicBones) return;
     const float pitch = Clamp(XRotation, -45, 90), neck = std::min(MaxNeckRotation, pitch);
     Turn(Skeleton::NECK_BONE_NAME, RIGHT, neck);
     if (RotationType == EAvatarRotation::BodyAndNeck) {

@@ -32,7 +32,7 @@ void Shown::Add(const Object& p_object, ShownElement p_outer) {
             element.Alpha *= parts.Group->Alpha();
             element.BlocksTouches &= parts.Group->BlocksTouches();
             element.IsInteractable &= parts.Group->IsInteractable();
-            if (element.Alpha <= 0 && !element.BlocksTouches) return;
+            if (element.Alpha <= 0 && !(IsForTouches && element.BlocksTouches)) return;
         }
         Elements.push_back(element);
         if (parts.Mask && parts.Mask->IsEnabled()) {

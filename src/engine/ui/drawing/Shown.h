@@ -27,13 +27,14 @@ struct ShownElement {
     bool IsInteractable;
 };
 
-/// All active elements below enabled canvases, even invisible ones. Valid until the objects change.
+/// All active elements below enabled canvases, even empty ones. Valid until the objects change.
 struct Shown {
     void GatherScreen();
     void Gather(const Canvas& p_root);
 
     std::vector<ShownElement> Elements;
     std::vector<Clip> Clips;
+    bool IsForTouches = false;  ///< a group that is transparent may still catch them
 
 private:
     void Add(const Canvas& p_root);
