@@ -29,7 +29,7 @@ public:
 
 private:
     void ChooseNext() {
-        constexpr float LONGEST_FRAME = 0.1f;  // after a longer one, the next would be long too
+        constexpr float LONGEST_FRAME = 1 / 30.f;  // after a longer one, the next would be long too
         const float seconds = std::min(Engine::FrameSeconds(), LONGEST_FRAME);
         const auto turns = static_cast<size_t>(std::max(std::round(m_perSecond * seconds), 1.0f));
         const size_t count = std::min(turns, m_waiting.size());

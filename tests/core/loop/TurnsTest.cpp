@@ -24,8 +24,8 @@ TEST(Turns, TheNearestComeFirstAndNobodyWaitsInAnEmptyLine) {
     EXPECT_EQ(frames, (std::map<int, int>{{9, 0}, {3, 0}, {2, 1}, {4, 2}, {5, 2}, {6, 3}, {7, 3}, {8, 4}}));
 }
 
-TEST(Turns, AsManyComeInASecondWhetherPicturesAreFastOrSlow) {
-    for (const auto& [seconds, expected] : {std::pair(1 / 30.0, 3), {0.1, 9}, {1 / 240.0, 1}, {5.0, 9}}) {
+TEST(Turns, NoMoreComeInASlowPictureThanInATick) {
+    for (const auto& [seconds, expected] : {std::pair(1 / 30.0, 3), {1 / 60.0, 2}, {1 / 240.0, 1}, {5.0, 3}}) {
         Turns turns(90);
         Engine::RunFrame(seconds);
         int count = 0;
