@@ -344,8 +344,11 @@ void Authenticate(Call& p_call, const std::string& p_authorization) {
 }
 
 void ForgetExpiredTokens(Call& p_call) {
+    // A game server closes the connection of a user without a token. But when the whole machine has slept, its player
+    // is still there, and renews the token within ten minutes.
+    constexpr int64_t GRACE = 15 * MINUTE;
     std::vector<std::string> users =
-        p_call.Db.Texts("DELETE FROM tokens WHERE expires <= ? RETURNING user", {p_call.Now});
+        p_call.Db.Texts("DELETE FROM tokens WHERE expires <= ? RETURNING user", {p_call.Now - GRACE});
     std::erase_if(users, [&](const std::string& p_user) { return IsListed(p_call, p_user); });
     PublishWhitelists(p_call, users);
     p_call.Db.Run("DELETE FROM familiar_places WHERE seen <= ?", {p_call.Now - FAMILIAR_FOR});

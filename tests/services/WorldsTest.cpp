@@ -104,6 +104,9 @@ TEST_F(Worlds, AUserIsOnTheHubFromSignInAndDuringASessionOnItsServerOnly) {
     EXPECT_TRUE(hub.Admits(eve));
 
     m_services.Skip(61min);
+    Player("Fay");
+    EXPECT_TRUE(hub.Admits(eve)) << "the whole machine may have slept, and the player still be there";
+    m_services.Skip(15min);
     EXPECT_FALSE(hub.Admits(eve));
 }
 

@@ -2,6 +2,7 @@
 
 #include "backend/calls/Messages.h"
 #include "core/base/Guid.h"
+#include "engine/Clock.h"
 
 namespace Drovix::DB {
 
@@ -14,15 +15,18 @@ struct Letter {
     std::function<std::string()> Token{};
     std::string Request{};
     std::chrono::seconds Deadline{0};
-    std::string Key{};    ///< only for calls that change an amount
-    std::string Fault{};  ///< the reason why it cannot be sent at all
+    std::string Key{};        ///< only for calls that change an amount
+    std::string Fault{};      ///< the reason why it cannot be sent at all
+    std::string SentToken{};  ///< the token with which it was sent last
 
-    std::shared_ptr<PendingCall> Send() const {
+    std::shared_ptr<PendingCall> Send() {
         if (!Fault.empty()) return Refused({EStatus::InvalidArgument, Fault});
         const std::shared_ptr<Connection> channel = Channel.lock();
-        return channel ? channel->Start(Call, Request, Token(), Deadline, Key)
-                       : Refused({EStatus::Unavailable, "there is no channel to the backend"});
+        if (!channel) return Refused({EStatus::Unavailable, "there is no channel to the backend"});
+        SentToken = Token();
+        return channel->Start(Call, Request, SentToken, Deadline, Key);
     }
+    bool HasNewToken() const { return !Channel.expired() && Token() != SentToken; }
 };
 
 Letter Write(const CallOptions& p_options, const Backend::Call& p_call, const TypeInfo& p_requestType,
@@ -44,15 +48,32 @@ void Complain(const Letter& p_letter, const Detail::Outcome& p_outcome, const St
         JDebug::LogError(p_outcome.Failure + ": " + p_status.ToText(), nullptr, p_outcome.Caller);
 }
 
+/// Waits until the role has signed in again. It does so by itself (auth/Tokens.cpp), but it may be refused.
+Engine::Routine AwaitNewToken(const Letter& p_letter) {
+    constexpr double PATIENCE_SECONDS = 10;
+    const double end = Engine::SecondsSinceStart() + PATIENCE_SECONDS;
+    co_await Engine::Until(
+        [&] { return p_letter.HasNewToken() || p_letter.Channel.expired() || Engine::SecondsSinceStart() > end; });
+}
+
+/// When a token has run out, because the machine slept, the call is sent again with the next one. So no caller notices.
+///
 /// When the backend goes down during a call, only the backend knows whether it has carried the call out. So the call is
 /// repeated until there is an answer. If a repetition is refused, for example because the token has expired, that says
 /// nothing about the first call.
 Engine::Routine AwaitEnd(Letter p_letter, Detail::Outcome p_outcome) {
     std::shared_ptr<PendingCall> pending = p_letter.Send();
     Status status;
+    bool wasRefused = false;
     for (bool isInDoubt = false;; pending = p_letter.Send()) {
         co_await Engine::Until([&] { return pending->End().has_value(); });
         status = *pending->End();
+        const bool hasOldToken = status.Code == EStatus::Unauthenticated && pending->WasSent() &&
+                                 p_letter.Call.Secret == Backend::ESecret::Bearer;
+        if (hasOldToken && !std::exchange(wasRefused, true)) {
+            co_await AwaitNewToken(p_letter);
+            if (p_letter.HasNewToken()) continue;
+        }
         isInDoubt |= status.Code == EStatus::Unavailable && pending->WasSent() && !p_letter.Key.empty();
         if (!isInDoubt || !WasNotCarriedOut(status.Code)) break;
         Complain(p_letter, p_outcome, status);

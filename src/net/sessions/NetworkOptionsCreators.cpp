@@ -81,21 +81,31 @@ struct ClientNetworkOptionsCreator : AOptionsCreator {
     static constexpr int32_t LOCAL_ROUTING_HQ_PORT = 2000, LOCAL_ROUTING_EXPLO_PORT = 2001;
 
     void Execute() {
-        if (const auto* error = Network().TryUnique<LastConnectionError>()) {
-            if (Setup().Now() - error->Time < m_cooldown) return;
-            Network().DestroyUnique<LastConnectionError>();
-        }
+        const auto* error = Network().TryUnique<LastConnectionError>();
+        if (error && Setup().Now() - error->Time < m_cooldown && !HasNewToken()) return;
         if (HasEndpoint(false) || !Config().HasUnique<NetworkConfigComponent>()) return;
         if (Setup().WaitsUntilReady && (!DBIO().HasUnique<DB::AuthToken>() || UI().HasUnique<Users::UI::Onboarding>()))
-            return;
+            return ForgetError();
         const std::optional<ServerInfos> server = ChooseServer();
         if (!server) return;
+        // Not before: while there is an error, the loading screen covers the game.
+        ForgetError();
         if (server->Port == 0) return Complain("No port specified");
         ForgetOtherServerThan(*server);
         Request({false, server->Address, server->Port, Setup().IsBot ? EClientType::Bot : EClientType::Client});
     }
 
 private:
+    void ForgetError() {
+        if (Network().HasUnique<LastConnectionError>()) Network().DestroyUnique<LastConnectionError>();
+    }
+    Text Token() const {
+        const auto* token = DBIO().TryUnique<DB::AuthToken>();
+        return token ? token->Token : Text();
+    }
+    /// True when the client was refused and has signed in again since then.
+    bool HasNewToken() const { return m_refusedToken && *m_refusedToken != Token(); }
+
     std::optional<ServerInfos> ChooseServer() {
         const std::string address = ProcessHas(ETarget::ServerRelay) ? LOCALHOST : Setup().Address.value_or("");
         if (address == LOCAL_ROUTING) {
@@ -118,6 +128,7 @@ private:
     std::optional<ServerInfos> AskRouting(const std::string& p_instance, const std::string& p_hub) {
         if (!m_answer) {
             m_answer = std::make_shared<std::optional<RoutingAnswer>>();
+            m_refusedToken.reset();
             Setup().GetServer(Role(), p_instance, [slot = m_answer](RoutingAnswer p_answer) { *slot = p_answer; });
         }
         if (!*m_answer) return std::nullopt;
@@ -130,8 +141,8 @@ private:
             return answer.Server;
         }
         Complain("Routing failed: " + answer.Failure.value_or("No port specified"));
+        if (answer.IsRefused) m_refusedToken = Token();
         if (++m_failures % MAX_RETRIES != 0) return std::nullopt;
-        // The first pause is short, because a client whose token has run out gets a new one at once.
         const bool isRefusedAgain = answer.IsRefused && m_failures > MAX_RETRIES;
         m_cooldown = isRefusedAgain ? std::min(2 * m_cooldown, LONGEST_COOLDOWN_SECONDS) : COOLDOWN_SECONDS;
         Network().ReplaceUnique<LastConnectionError>(
@@ -150,6 +161,7 @@ private:
     int32_t m_localPort = 0;
     int m_failures = 0;
     double m_cooldown = COOLDOWN_SECONDS;
+    std::optional<Text> m_refusedToken;                      ///< none: the last answer was another one
     std::shared_ptr<std::optional<RoutingAnswer>> m_answer;  // shared with the call, which may outlive this system
 };
 

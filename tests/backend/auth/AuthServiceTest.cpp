@@ -156,15 +156,11 @@ TEST(TokenRefresher, RenewsTokensAndSignsInAgainWhenOneHasExpired) {
 }
 
 /// The next renewal would come ten minutes later, and without a token a client can't even ask for its server.
-TEST(TokenRefresher, SignsInAtOnceWhenTheTokenHasRunOutDuringASleep) {
+TEST(TokenRefresher, SignsInAtOnceWhenTheTokenHasRunOutDuringASleepAndNoCallerNotices) {
     TestOnline online;
     const auto sleep = [&](Contexts& p_role) {
-        const auto isIn = [&] { return !online.Ended(Call(p_role.dBIO, Api::Users::GetMany, {})).HasFailed(); };
-        const std::string old = TokenOf(p_role);
         online.Services.Skip(std::chrono::hours(2));
-        EXPECT_FALSE(isIn());
-        WAIT(online, TokenOf(p_role) != old);
-        EXPECT_TRUE(isIn());
+        EXPECT_EQ(StatusOf(online.Ended(Call(p_role.dBIO, Api::Users::GetMany, {}))), EStatus::OK);
     };
     sleep(online.Server());
     sleep(online.AddPlayer("Ann"));

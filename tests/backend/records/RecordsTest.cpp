@@ -63,7 +63,7 @@ TEST(Points, AreSummedAndSentAgainOnlyWhenTheyWereSurelyNotCounted) {
     TestOnline online;
     Contexts& server = online.Server();
     const std::string ann = online.IdOf("Ann"), bob = online.IdOf("Bob"), add = "progression.v3.UserProgressions/AddXP";
-    online.Services.Fail(add, Refusal::Unauthenticated, 1);
+    online.Services.Fail(add, Refusal::ResourceExhausted, 1);
     server.dBIO.AddListener(requests);
     for (const Progression::UserPoints& points : {Progression::UserPoints{ann, 10}, {ann, 5}, {bob, 7}, {ann, 0}})
         server.dBIO.CreateEntity().Add(points);
