@@ -72,9 +72,9 @@ uint32_t Frames::FirstWithFewer(uint32_t p_than, uint32_t p_tick, uint32_t p_cli
     }
 }
 
-void Frames::MoveUnoffered(uint32_t p_first, uint32_t p_last, ESimulationOrder p_phase, uint32_t p_to) {
+void Frames::MoveUnoffered(uint32_t p_first, ESimulationOrder p_phase, uint32_t p_to) {
     std::vector<InputRecord> moved;
-    for (auto frame = m_frames.lower_bound(p_first); frame != m_frames.end() && frame->first <= p_last; ++frame) {
+    for (auto frame = m_frames.lower_bound(p_first); frame != m_frames.end(); ++frame) {
         std::vector<InputRecord>& inputs = frame->second.Inputs;
         for (InputRecord& input : inputs)
             if (!input.WasOffered(p_phase)) {
@@ -84,6 +84,15 @@ void Frames::MoveUnoffered(uint32_t p_first, uint32_t p_last, ESimulationOrder p
         std::erase_if(inputs, [](const InputRecord& p_input) { return !p_input.Data; });
     }
     for (InputRecord& input : moved) Add(p_to, std::move(input));
+}
+
+void Frames::MoveIds(uint32_t p_first, uint64_t p_last, uint32_t p_to) {
+    std::vector<uint64_t>& kept = FrameOf(p_to).ReceivedIds;
+    for (auto& [tick, frame] : m_frames) {
+        if (tick >= p_first && tick <= p_last) continue;
+        kept.insert(kept.end(), frame.ReceivedIds.begin(), frame.ReceivedIds.end());
+        frame.ReceivedIds.clear();
+    }
 }
 
 void Frames::RemoveFrom(uint16_t p_source) {

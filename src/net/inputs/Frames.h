@@ -77,8 +77,11 @@ public:
     uint32_t FirstWithFewer(uint32_t p_than, uint32_t p_tick, uint32_t p_clientAndType);
     bool HasReceived(uint64_t p_uniqueId) const { return m_received.contains(p_uniqueId); }
 
-    /// Inputs of the ticks from first to last that this phase has not seen yet move to another tick.
-    void MoveUnoffered(uint32_t p_first, uint32_t p_last, ESimulationOrder p_phase, uint32_t p_to);
+    /// Inputs from that tick on that this phase has not seen yet move to another tick.
+    void MoveUnoffered(uint32_t p_first, ESimulationOrder p_phase, uint32_t p_to);
+    /// Moves the ids of all inputs outside of these ticks to another tick, because repetitions may still be on their
+    /// way.
+    void MoveIds(uint32_t p_first, uint64_t p_last, uint32_t p_to);
     void RemoveFrom(uint16_t p_source);
     void KeepOnly(uint32_t p_first, uint64_t p_last);
     void Clear();

@@ -3,6 +3,7 @@
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/threads/SafeExceptionHandler.h"
+#include "data/net/ClientIds.h"
 #include "data/net/Commands.h"
 #include "data/net/Connections.h"
 #include "ecs/ComponentRow.h"
@@ -84,6 +85,18 @@ void InputSender::SendUnticked() {
     m_unticked.clear();
 }
 
+void InputSender::SendKept() {
+    const std::lock_guard lock(m_lock);
+    m_queued.insert(m_queued.begin(), std::move_iterator(m_kept.begin()), std::move_iterator(m_kept.end()));
+    m_kept.clear();
+}
+
+void InputSender::Keep(const Outgoing& p_input) {
+    constexpr size_t MOST = 64;  // a server takes no more for one tick
+    const bool hadServer = m_isClient && m_peers.HasKnownClient(SERVER_ID);
+    if (hadServer && m_kept.size() < MOST) m_kept.push_back({p_input.Header, p_input.Data});
+}
+
 void InputSender::SendAll(std::vector<Outgoing>& p_inputs) {
     for (Outgoing& input : p_inputs) {
         --input.TimesLeft;
@@ -103,6 +116,7 @@ void InputSender::Send(Outgoing& p_input) {
     if (header.IsMulticast()) {
         m_peers.GetPeersForMulticast(header.SourceId, m_receivers);
         for (const std::shared_ptr<Peer>& peer : m_receivers) peer->Send(mode, *p_input.Bytes);
+        if (m_receivers.empty() && mode == PacketMode::Reliable) Keep(p_input);
         m_receivers.clear();
     } else if (const std::shared_ptr<Peer> peer = m_peers.TryResolveClient(header.TargetId)) {
         peer->Send(mode, *p_input.Bytes);
@@ -117,6 +131,7 @@ void InputSender::Clear() {
     const std::lock_guard lock(m_lock);
     m_queued.clear();
     m_sending.clear();
+    m_kept.clear();
 }
 
 }

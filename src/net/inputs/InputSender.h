@@ -1,5 +1,6 @@
 // Sends inputs. Inputs that must be there in their tick are always sent several times, because it would be too late to
-// send a lost one again. Only the transport does that, with those that must arrive.
+// send a lost one again. Only the transport does that, with those that must arrive. When a client makes one of these
+// without a connection, it waits here.
 #pragma once
 #include <memory>
 #include <mutex>
@@ -14,7 +15,7 @@ namespace Drovix::Networking {
 /// Any thread may queue; the main thread sends.
 class InputSender {
 public:
-    explicit InputSender(NetworkPeerResolver& p_peers) : m_peers(p_peers) {}
+    InputSender(NetworkPeerResolver& p_peers, bool p_isClient) : m_peers(p_peers), m_isClient(p_isClient) {}
 
     /// Sends an input that runs when it arrives, in so many updates.
     void SendWithoutTick(uint16_t p_key, AnyComponent p_data, uint16_t p_to, int p_times);
@@ -26,6 +27,8 @@ public:
     /// Sends only what belongs to no tick. A client does that after each tick: its pings and the receipts for snapshots
     /// must not wait for the next one.
     void SendUnticked();
+    /// The next update also sends what must arrive and was made without a connection. Main thread.
+    void SendKept();
     /// Main thread.
     void Clear();
 
@@ -39,13 +42,16 @@ private:
 
     static bool TryBatch(Outgoing& p_batch, const AnyComponent& p_movement);
     void Send(Outgoing& p_input);
+    void Keep(const Outgoing& p_input);
     void SendAll(std::vector<Outgoing>& p_inputs);
 
     NetworkPeerResolver& m_peers;
+    const bool m_isClient;
     std::mutex m_lock;
     std::vector<Outgoing> m_queued;   // under the lock
     std::vector<Outgoing> m_sending;  // the newest first
     std::vector<Outgoing> m_unticked;
+    std::vector<Outgoing> m_kept;
     std::vector<std::shared_ptr<Peer>> m_receivers;
 };
 

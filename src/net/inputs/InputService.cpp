@@ -42,7 +42,7 @@ InputService::InputService(Contexts& p_role)
     : m_settings(SettingsOfProcess()),
       m_injector(p_role.State<InputCommandInjector>()),
       m_shownPast(p_role.ShareState<Time::ShownPast>()),
-      m_sender(p_role.State<NetworkPeerResolver>()) {
+      m_sender(p_role.State<NetworkPeerResolver>(), p_role.IsClient()) {
     if (p_role.IsClient())
         p_role.OnPostRenderExecution.Always([this] { m_sender.SendUnticked(); });
     else
@@ -72,16 +72,18 @@ void InputService::Register(ComponentNumber p_number, uint16_t p_key, const AnyC
 
 std::optional<uint32_t> InputService::TickToFile(const PacketInfos& p_header) const {
     const InputContract& contract = ContractOf(p_header.DataKey);
-    // After a moment of bad network or a stall, a step in the past means nothing. But a purchase still counts.
+    if (p_header.HandleAtReception() || contract.AtReception) return m_present;
+    // After a moment of bad network or a stall, a step in the past means nothing. But a purchase still counts. It runs
+    // in the very next tick: the player's next input may be in time for that one, and must not run before it.
     const bool isStray = p_header.Tick < m_handled || p_header.Tick > m_present + MAX_TICKS_AHEAD;
-    const bool isForNow = p_header.HandleAtReception() || contract.AtReception || (contract.MustArrive && isStray);
-    const int64_t ahead = isForNow ? 0 : int64_t{p_header.Tick} - m_present;
+    if (contract.MustArrive && isStray) return m_handled < m_present ? m_present - 1 : m_present;
+    const int64_t ahead = int64_t{p_header.Tick} - m_present;
     if (ahead < -m_settings.Historic || ahead > MAX_TICKS_AHEAD) return std::nullopt;
-    return static_cast<uint32_t>(m_present + ahead);
+    return p_header.Tick;
 }
 
 uint32_t InputService::TakeTurn(uint32_t p_clientAndType, uint32_t p_tick, uint32_t p_pause) {
-    std::erase_if(m_pauseEnds, [this](const auto& p_entry) { return p_entry.second <= m_present; });
+    std::erase_if(m_pauseEnds, [this](const auto& p_entry) { return p_entry.second < m_present; });
     const auto pause = m_pauseEnds.find(p_clientAndType);
     const uint32_t tick = pause == m_pauseEnds.end() ? p_tick : std::max(p_tick, pause->second);
     if (tick <= m_present + MAX_TICKS_AHEAD) m_pauseEnds[p_clientAndType] = tick + p_pause;
@@ -156,10 +158,12 @@ void InputService::Forward(uint16_t p_from, uint16_t p_to, const PacketInfos& p_
 }
 
 void InputService::SetPresent(uint32_t p_tick) {
-    m_present = p_tick;
     // The last tick must always stay, because its inputs become commands in this tick.
-    m_frames.KeepOnly(p_tick - std::min<uint32_t>(p_tick, std::max<uint16_t>(m_settings.Historic, 1)),
-                      uint64_t{p_tick} + MAX_TICKS_AHEAD);
+    const uint32_t first = p_tick - std::min<uint32_t>(p_tick, std::max<uint16_t>(m_settings.Historic, 1));
+    const uint64_t last = uint64_t{p_tick} + MAX_TICKS_AHEAD;
+    if (p_tick != m_present + 1) m_frames.MoveIds(first, last, p_tick);
+    m_frames.KeepOnly(first, last);
+    m_present = p_tick;
 }
 
 void InputService::HandleCurrentInputs(ESimulationOrder p_phase, uint32_t p_tick) {
@@ -172,7 +176,8 @@ void InputService::HandleCurrentInputs(ESimulationOrder p_phase, uint32_t p_tick
         if (p_phase != ESimulationOrder::During && p_tick != m_present) {
             // The clock was corrected. That must not cost any tap of the player, or any message of the server.
             const uint32_t previous = std::max(m_present, 1u) - 1;
-            m_frames.MoveUnoffered(std::min(previous, p_tick), std::max(m_present, p_tick - 1), p_phase, p_tick - 1);
+            m_frames.MoveUnoffered(std::min(previous, p_tick), p_phase, p_tick - 1);
+            m_pauseEnds.clear();
             SetPresent(p_tick);
         }
         for (InputRecord& input : m_frames.Of(p_tick - 1))
@@ -196,7 +201,12 @@ void InputService::Update() {
 
 /// A player's input acts in the tick that begins now, on the client and, by the tick that it carries, on the server.
 struct PlayerInputSender : DrovSystem {
-    void Execute() { Role().State<InputService>().Update(); }
+    void Execute() {
+        auto& inputs = Role().State<InputService>();
+        // A server sends its first snapshot once it knows the player. Before that it would ignore them.
+        if (Game().HasUnique<Snapshots::LastSnapshotAppliedTick>()) inputs.SendKept();
+        inputs.Update();
+    }
 };
 
 void InputService::ForgetInputsOf(uint16_t p_clientId) {

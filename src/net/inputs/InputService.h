@@ -9,7 +9,8 @@
 // as a prediction, and on the server. Inputs of servers and relays run when they arrive, but never on the role that
 // made them. Both are sent several times, because players must see every hit and blast. Only types with `.AtReception`,
 // which are asked again anyway, are sent once. Those with `.MustArrive` are sent until they have arrived, and run then
-// if their tick is over. A type without a data key stays in the role that made it.
+// if their tick is over. Without a connection, a client keeps them until the same server is back. A type without a data
+// key stays in the role that made it.
 #pragma once
 #include <atomic>
 #include <mutex>
@@ -70,6 +71,9 @@ public:
     /// Sends the inputs, and goes on to the next tick. A server or relay calls it after each tick. A client calls it
     /// when the next tick begins, so that what its player did meanwhile belongs to the tick before.
     void Update();
+    /// A client calls it while its server knows its player. Inputs that must arrive, and were made without a
+    /// connection, have waited for that.
+    void SendKept() { m_sender.SendKept(); }
     /// Forgets every input, waiting or past.
     void Clear();
     /// Call it when an id gets a new owner: inputs that the last owner has sent ahead must not run in the new owner's

@@ -107,14 +107,14 @@ TEST_F(InputServiceTest, RunsWhatMustArriveAlsoWhenItsTickIsOverOneAfterTheOther
     Heard<ForceMute> mutes(Role);
     RunTicks(1, 99);
     const std::pair<uint32_t, const char*> CASES[] = {
-        {20, "late"}, {98, "just late"}, {105, "in time"}, {4000000000, "after a stall of the server"}};
+        {20, "late"}, {98, "just late"}, {99, "next"}, {105, "in time"}, {4000000000, "after a stall of the server"}};
     for (int repetition = 0; repetition < 2; ++repetition)
         for (uint32_t id = 0; const auto& [tick, user] : CASES) Receive<ForceMute>(MODERATOR, id++, tick, {user});
     RunTicks(100, 200);
     std::string story;
     for (const auto& line : mutes.Lines)
         story += std::string(View(line.Value.TargetID)) + "@" + std::to_string(line.Tick) + " ";
-    EXPECT_EQ(story, "late@101 just late@102 after a stall of the server@103 in time@106 ");
+    EXPECT_EQ(story, "late@100 just late@101 next@102 after a stall of the server@103 in time@106 ");
 }
 
 TEST_F(InputServiceTest, RunsASealedOneOnceHoweverLateItIsSentAgain) {
@@ -179,7 +179,9 @@ TEST_F(InputServiceTest, NeitherLosesNorRepeatsATapWhenTheClockIsCorrected) {
         Bare.RunTick(++tick, [&] { Service.Create<Tap>(); });
         Receive<Time::PingResponse>(SERVER, ++id, 0);
         tick += jump;
-        RunTicks(tick + 1, tick + 2);
+        Bare.RunTick(tick + 1);
+        Receive<Time::PingResponse>(SERVER, id, 0);  // a repetition that was still on its way
+        Bare.RunTick(tick + 2);
         EXPECT_EQ(taps.Lines.size() + answers.Lines.size(), 3u) << "at once after " << jump;
         RunTicks(tick + 3, tick + 1000);
         EXPECT_EQ(taps.Lines.size() + answers.Lines.size(), 3u) << "never again after " << jump;
@@ -202,6 +204,40 @@ TEST_F(InputServiceTest, OffersThePastAgainInAReplayAndKeepsWhatArrivesMeanwhile
     Bare.RunTick(16);
     EXPECT_EQ(jumps.Lines.size(), 2u);
     EXPECT_EQ(answers.Lines.size(), 1u);
+}
+
+TEST_F(InputServiceTest, KeepsWhatMustArriveUntilTheSameServerIsBack) {
+    using Cards::Inputs::CardAcquired;
+    auto& peers = Role.State<NetworkPeerResolver>();
+    const auto server = peers.TryResolveClient(SERVER_ID);
+    uint32_t tick = 0;
+    const auto buyWithoutServer = [&](int p_cards) {
+        peers.RemovePeer(*server);
+        Bare.RunTick(++tick, [&] {
+            Service.Create<Jump>();
+            for (int card = 0; card < p_cards; ++card) Service.Create<CardAcquired>();
+        });
+        RunTicks(tick + 1, tick + 10);
+        tick += 10;
+        peers.AddPeer(server, SERVER_ID);
+    };
+    buyWithoutServer(1);
+    Bare.RunTick(++tick);
+    EXPECT_TRUE(Wire->Sent.empty()) << "the server doesn't know the player yet";
+    Service.SendKept();
+    Bare.RunTick(++tick);
+    EXPECT_EQ(Wire->Sent.size(), 1u);
+
+    buyWithoutServer(1);
+    Service.Clear();  // as for another server
+    Service.SendKept();
+    Bare.RunTick(++tick);
+    EXPECT_EQ(Wire->Sent.size(), 1u);
+
+    buyWithoutServer(1000);
+    Service.SendKept();
+    Bare.RunTick(++tick);
+    EXPECT_EQ(Wire->Sent.size(), 1u + 64u) << "a server takes no more at once";
 }
 
 TEST_F(InputServiceTest, RefusesAtTheDoor) {
