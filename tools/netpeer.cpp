@@ -4,8 +4,8 @@
 //     netpeer listen PORT [udp-blocked]
 //     netpeer call ADDRESS PORT SECONDS [relay]
 //
-// "udp-blocked" is a network that lets only TCP pass: the caller's second attempt succeeds. A caller that is no relay
-// sends smaller messages, since a listener takes no larger ones from players.
+// "udp-blocked" is a network that lets only TCP pass: a caller that is no relay turns to TCP by itself. It also sends
+// smaller messages, since a listener takes no larger ones from players.
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
@@ -122,17 +122,13 @@ int Listen(int p_port, bool p_isUdpBlocked) {
 }
 
 int Call(const std::string& p_address, int p_port, int p_seconds, bool p_isRelay) {
-    constexpr int ATTEMPTS = 2;
-    for (int i = 0; i < ATTEMPTS; ++i) {
-        const auto exchange = std::make_shared<Exchange>(p_isRelay ? LARGE_MESSAGE : PLAYER_MESSAGE);
-        NetworkManager manager(std::make_unique<Udp::UdpNetworkProvider>(), true);
-        manager.AddPlugin(exchange);
-        manager.StartClient(p_address, p_port, p_isRelay ? EClientType::Relay : EClientType::Client,
-                            i == 0 ? EProtocol::Udp : EProtocol::Tcp);
-        Run(manager, *exchange, p_seconds);
-        if (!manager.ConnectionFailed()) return exchange->Wrong == 0 && exchange->Messages > 0 ? 0 : 1;
-        std::printf("%s\n", manager.GetClientConnectionError()->ToString().c_str());
-    }
+    const auto exchange = std::make_shared<Exchange>(p_isRelay ? LARGE_MESSAGE : PLAYER_MESSAGE);
+    NetworkManager manager(std::make_unique<Udp::UdpNetworkProvider>(), true);
+    manager.AddPlugin(exchange);
+    manager.StartClient(p_address, p_port, p_isRelay ? EClientType::Relay : EClientType::Client);
+    Run(manager, *exchange, p_seconds);
+    if (!manager.ConnectionFailed()) return exchange->Wrong == 0 && exchange->Messages > 0 ? 0 : 1;
+    std::printf("%s\n", manager.GetClientConnectionError()->ToString().c_str());
     return 1;
 }
 

@@ -54,6 +54,7 @@ public:
     const std::string& Address() const override { return m_address; }
     int32_t Port() const override { return m_port; }
     bool IsConnected() const override { return m_isServer || !m_ends.empty(); }
+    EProtocol Protocol() const override { return m_protocol; }
     EClientType ClientType() const override { return m_type; }
     std::vector<std::shared_ptr<IPeer>> PeerList() const override { return {m_ends.begin(), m_ends.end()}; }
 
@@ -64,7 +65,8 @@ public:
         if (!m_wires.m_listeners.emplace(p_port, this).second)
             throw NetworkStartError(EDisconnectReason::ConnectionFailed, "The port is in use");
     }
-    void StartClient(const std::string& p_address, int32_t p_port, EClientType p_type, EProtocol) override {
+    void StartClient(const std::string& p_address, int32_t p_port, EClientType p_type, EProtocol p_protocol) override {
+        m_protocol = m_wires.BlocksUdp ? EProtocol::Tcp : p_protocol;
         m_address = p_address;
         m_port = p_port;
         m_type = p_type;
@@ -109,6 +111,7 @@ private:
     std::string m_address;
     int32_t m_port = 0;
     EClientType m_type = EClientType::Unknown;
+    EProtocol m_protocol = EProtocol::Udp;
     std::vector<std::shared_ptr<End>> m_ends;
 };
 

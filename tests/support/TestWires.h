@@ -28,6 +28,8 @@ public:
     /// Sees every unreliable datagram, with its tag, and says whether it is lost.
     std::function<bool(std::span<const uint8_t>)> Drops;
 
+    /// Callers turn to TCP, whatever they were asked for.
+    bool BlocksUdp = false;
     /// A caller who comes from now on has this address; 0: it is on the machine of the listener.
     uint32_t AddressOfCallers = 0;
 

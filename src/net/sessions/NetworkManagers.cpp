@@ -1,6 +1,5 @@
 // Opens the endpoints that were asked for, with the plugins of the role, and keeps them going.
 #include "core/base/JDebug.h"
-#include "core/base/VersionOptions.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "core/types/TypeTable.h"
@@ -19,27 +18,14 @@ void AddNetworkReleases(TypeTable& p_types) {
     });
 }
 
-/// State of a role: what it has learnt from its calls.
-struct PastCalls {
-    std::optional<EProtocol> Worked;  ///< the way of the last connection
-    int UnansweredOverUdp = 0;        ///< in a row
+/// State of a role. Where UDP is blocked, the transport finds that out within some seconds. The next server is called
+/// over TCP at once. A connection that was lost may mean another network, so then UDP has its chance again.
+struct WayToServers {
+    bool IsOverTcp = false;
 
     void Note(const NetworkManager& p_ended) {
-        const ClientConnectionError& error = *p_ended.GetClientConnectionError();
-        const bool isOverUdp = error.Protocol == EProtocol::Udp;
-        const bool isUnanswered = !p_ended.WasConnected() && error.Reason == EDisconnectReason::Timeout;
-        UnansweredOverUdp = isOverUdp && isUnanswered ? UnansweredOverUdp + 1 : 0;
-        if (p_ended.WasConnected())
-            Worked = error.Protocol;
-        else if (!isOverUdp)
-            Worked.reset();
-    }
-
-    /// When nobody answers over UDP, the next call goes through the TCP bridge, whichever server it is for: the
-    /// services name another one each time. Where UDP has worked, one server alone may be away.
-    EProtocol Next() const {
-        const int patience = Worked == EProtocol::Udp;
-        return Worked == EProtocol::Tcp || UnansweredOverUdp > patience ? EProtocol::Tcp : EProtocol::Udp;
+        IsOverTcp = p_ended.Protocol() == EProtocol::Tcp && p_ended.WasConnected() &&
+                    p_ended.GetClientConnectionError()->Reason != EDisconnectReason::Timeout;
     }
 };
 
@@ -103,9 +89,8 @@ private:
             p_manager.AddPlugin(std::make_shared<InputReceiver>(Role()));
         }
         if (Setup().MakeSnapshotReceiver) p_manager.AddPlugin(Setup().MakeSnapshotReceiver(Role()));
-        const bool hasBridge = IsClient() && VersionOptions::IsTcpAvailable;
         p_manager.StartClient(p_options.Address.value_or(""), p_options.Port, p_options.ClientType,
-                              hasBridge ? Role().State<PastCalls>().Next() : EProtocol::Udp);
+                              Role().State<WayToServers>().IsOverTcp ? EProtocol::Tcp : EProtocol::Udp);
     }
 
     bool m_hadIds = true;
@@ -120,7 +105,7 @@ struct NetworkUpdater : DrovSystem {
         if (!manager || p_endpoint.Is<Destroyed>()) return;
         if (manager->IsServer() || manager->IsConnected() || !manager->ConnectionFailed()) return manager->Update();
         const ClientConnectionError& error = *manager->GetClientConnectionError();
-        Role().State<PastCalls>().Note(*manager);
+        Role().State<WayToServers>().Note(*manager);
         const std::string text = "Client connection error (" + error.ToString() + ")";
         // A server closes the connection in this way to send a player to another server, before and after each match.
         const bool isFull = error.Reason == EDisconnectReason::ConnectionRejected;

@@ -43,7 +43,6 @@ NetworkManager& NetworkManager::RemovePlugin(const std::shared_ptr<Plugin>& p_pl
 }
 
 bool NetworkManager::StartServer(int32_t p_port, EClientType p_clientType, EProtocol p_protocol) {
-    m_protocol = p_protocol;
     try {
         m_provider->StartServer(p_port, p_clientType, p_protocol);
     } catch (const NetworkStartError& error) {
@@ -57,9 +56,8 @@ bool NetworkManager::StartServer(int32_t p_port, EClientType p_clientType, EProt
 void NetworkManager::StartClient(const std::string& p_address, int32_t p_port, EClientType p_clientType,
                                  EProtocol p_protocol) {
     m_clientConnectionError.reset();
-    m_protocol = p_protocol;
     try {
-        m_provider->StartClient(p_address, p_port, p_clientType, m_protocol);
+        m_provider->StartClient(p_address, p_port, p_clientType, p_protocol);
         m_startTime = m_clock();
     } catch (const NetworkStartError& error) {
         JDebug::LogError(error.what());
@@ -107,7 +105,7 @@ bool NetworkManager::HasWaitedTooLong() const {
 }
 
 void NetworkManager::SetClientConnectionError(EDisconnectReason p_reason) {
-    m_clientConnectionError = {Address(), Port(), m_protocol, p_reason};
+    m_clientConnectionError = {Address(), Port(), Protocol(), p_reason};
 }
 
 void NetworkManager::ResetStats() {

@@ -63,6 +63,7 @@ public:
     const std::string& Address() const { return m_provider->Address(); }
     int32_t Port() const { return m_provider->Port(); }
     bool IsConnected() const { return m_provider->IsConnected(); }
+    EProtocol Protocol() const { return m_provider->Protocol(); }
     EClientType ClientType() const { return m_provider->ClientType(); }
 
     /// Also after the connection was lost.
@@ -91,7 +92,6 @@ private:
     void LogDroppedDatagram(const std::string& p_failure);
 
     std::function<double()> m_clock;
-    EProtocol m_protocol = EProtocol::Udp;
     bool m_wasConnected = false;
     std::optional<ClientConnectionError> m_clientConnectionError;
     std::vector<std::shared_ptr<Plugin>> m_plugins;

@@ -40,6 +40,8 @@ public:
     virtual const std::string& Address() const = 0;
     virtual int32_t Port() const = 0;
     virtual bool IsConnected() const = 0;
+    /// A caller may change from UDP to TCP until it is connected.
+    virtual EProtocol Protocol() const = 0;
     virtual EClientType ClientType() const = 0;
     virtual std::vector<std::shared_ptr<IPeer>> PeerList() const = 0;
 

@@ -1,5 +1,7 @@
 #include "net/transport/UdpNetworkProvider.h"
 
+#include <sys/socket.h>
+
 #include <chrono>
 #include <set>
 #include <sstream>
@@ -7,6 +9,8 @@
 #include <utility>
 
 #include "core/base/JDebug.h"
+#include "core/base/VersionOptions.h"
+#include "engine/Clock.h"
 #include "engine/Detached.h"
 #include "engine/Log.h"
 
@@ -30,6 +34,12 @@ std::unique_ptr<T> Open(TArguments&&... p_arguments) {
     }
 }
 
+bool HasReachedOther(const Socket& p_socket) {
+    sockaddr_storage remote{};
+    socklen_t size = sizeof remote;
+    return p_socket && getpeername(p_socket.Handle(), reinterpret_cast<sockaddr*>(&remote), &size) == 0;
+}
+
 std::string Describe(const UdpPeer& p_peer) {
     return "PeerId:" + std::to_string(p_peer.Id()) + ", EndPoint:" + ToString(p_peer.Remote());
 }
@@ -51,6 +61,7 @@ void UdpNetworkProvider::StartServer(int32_t p_port, EClientType p_clientType, E
     m_isServer = true;
     m_port = p_port;
     m_clientType = p_clientType;
+    m_protocol = p_protocol;
     JDebug::Log("Start server (port:" + std::to_string(p_port) + ", protocol:" + std::string(NameOf(p_protocol)) + ")");
 
     const uint16_t port = CheckedPort(p_port);
@@ -92,8 +103,36 @@ void UdpNetworkProvider::ConnectOnceFound() {
     if (!m_lookup.valid() || m_lookup.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
     const std::optional<Endpoint> server = m_lookup.get();
     if (!server) throw NetworkStartError(EDisconnectReason::UnknownHost, "No IPv4 address for \"" + m_address + "\"");
+    m_server = *server;
     const Endpoint target = m_protocol == EProtocol::Tcp ? StartBridgeTo(*server) : *server;
     m_host = Open<UdpHost>(target, m_clientType, MakeReceiver(), m_sharedThread, m_ownAddress);
+    constexpr double PATIENCE_SECONDS = 2;  // even a poor mobile network answers sooner
+    m_nextKnock = Engine::SecondsSinceStart() + PATIENCE_SECONDS;
+}
+
+/// Those who share a thread are simulated, and each bridge would have a thread of its own.
+bool UdpNetworkProvider::MayTurnToTcp() const {
+    return m_host && m_protocol == EProtocol::Udp && m_udpPeers.empty() && IsPlayer(m_clientType) && !m_sharedThread &&
+           VersionOptions::IsTcpAvailable;
+}
+
+/// Some networks let no UDP through. So a player without an answer knocks over TCP. If somebody opens, the server is
+/// there. It may have just started, so UDP has another moment before the player goes over the TCP bridge.
+void UdpNetworkProvider::TurnToTcpIfUdpIsBlocked() {
+    constexpr double LAST_CHANCE_SECONDS = 1.5;
+    const double now = Engine::SecondsSinceStart();
+    if (!MayTurnToTcp() || now < m_nextKnock) return;
+    const bool isOpen = HasReachedOther(std::exchange(m_knock, {}));
+    if (!isOpen) {
+        m_nextKnock = now + LAST_CHANCE_SECONDS;
+        m_knock = Socket(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+        connect(m_knock.Handle(), reinterpret_cast<const sockaddr*>(&m_server), sizeof m_server);
+        return;
+    }
+    JDebug::Log("The server answers over TCP, but not over UDP");
+    m_protocol = EProtocol::Tcp;
+    m_host->Stop();
+    m_host = Open<UdpHost>(StartBridgeTo(m_server), m_clientType, MakeReceiver());
 }
 
 Endpoint UdpNetworkProvider::StartBridgeTo(const Endpoint& p_server) {
@@ -110,6 +149,7 @@ Endpoint UdpNetworkProvider::StartBridgeTo(const Endpoint& p_server) {
 
 void UdpNetworkProvider::Stop() {
     m_lookup = {};
+    m_knock = {};
     if (m_host) {
         JDebug::Log("Stop network");
         m_host->Stop();
@@ -144,6 +184,7 @@ UdpHost::Receiver UdpNetworkProvider::MakeReceiver() const {
 
 void UdpNetworkProvider::Update() {
     ConnectOnceFound();
+    TurnToTcpIfUdpIsBlocked();
     // Listeners of an event may stop or restart this provider. Then the other events don't matter any more.
     const std::shared_ptr<UdpHost> host = m_host;
     while (host && host == m_host) {
@@ -175,6 +216,7 @@ void UdpNetworkProvider::Deliver(const UdpEvent& p_event) {
 
 void UdpNetworkProvider::OnPeerConnected(const std::shared_ptr<UdpPeer>& p_peer) {
     JDebug::Log("Peer connected (" + Describe(*p_peer) + ")");
+    m_knock = {};
     m_udpPeers.emplace(p_peer->Id(), p_peer);
     m_receiver->NewConnection(p_peer);
 }

@@ -31,6 +31,7 @@ public:
     const std::string& Address() const override { return m_address; }
     int32_t Port() const override { return m_port; }
     bool IsConnected() const override { return m_host && (m_isServer || !m_udpPeers.empty()); }
+    EProtocol Protocol() const override { return m_protocol; }
     EClientType ClientType() const override { return m_clientType; }
     std::vector<std::shared_ptr<IPeer>> PeerList() const override;
 
@@ -52,6 +53,8 @@ private:
     UdpHost::Admission MakeAdmission() const;
     UdpHost::Receiver MakeReceiver() const;
     void ConnectOnceFound();
+    bool MayTurnToTcp() const;
+    void TurnToTcpIfUdpIsBlocked();
     Endpoint StartBridgeTo(const Endpoint& p_server);
 
     void Deliver(const UdpEvent& p_event);
@@ -67,8 +70,11 @@ private:
     std::string m_address;
     int32_t m_port = 0;
     EClientType m_clientType = EClientType::Unknown;
-    EProtocol m_protocol = EProtocol::Udp;                             ///< of a caller
-    std::future<std::optional<Endpoint>> m_lookup;                     ///< while a caller waits for the address
+    EProtocol m_protocol = EProtocol::Udp;
+    std::future<std::optional<Endpoint>> m_lookup;  ///< while a caller waits for the address
+    Endpoint m_server{};                            ///< of a caller
+    Socket m_knock;                                 ///< a TCP connection that carries nothing
+    double m_nextKnock = 0;
     std::unordered_map<int32_t, std::shared_ptr<UdpPeer>> m_udpPeers;  ///< by connection id
     std::unique_ptr<UdpNetWrapper> m_udpNetWrapper;                    ///< the TCP bridge, while one runs
     std::shared_ptr<UdpHost> m_host;                                   ///< none: stopped

@@ -158,7 +158,7 @@ class SelfMuteButtonView final : public Engine::ComponentWith<SelfMuteSettings, 
 
     Engine::Routine Toggle() {
         using namespace Native;
-        if (!IsConnected()) co_return TellThatVoiceIsAway(Role().uI);
+        if (!IsConnected()) co_return TellThatVoiceIsAway(Role());
         const bool isMuted = Role().network.Is<LocalPlayerMuted>();
         if (isMuted && Permissions::GetStatus(EPermission::Mic) != EPermissionStatus::Authorized) {
             const AsyncOperation<EPermissionStatus> answer;

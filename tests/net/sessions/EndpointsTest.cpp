@@ -103,6 +103,10 @@ TEST(Endpoints, ABannedClientSaysOnceWhyItHasNoServerAndAsksLessAndLessOften) {
     EXPECT_EQ(calls, 2 * 7) << "after 0, 3, 9, 21, 45, 75 and 105 seconds";
     EXPECT_EQ(std::ranges::count(match.Errors(), '\n'), 1) << match.Errors();
 
+    client.dBIO.ReplaceUnique<DB::AuthToken>({"of a new sign-in"});
+    match.RunTicks(90);
+    EXPECT_EQ(calls, 2 * 7 + 1) << "at once, and not again with that token";
+
     answer = {.Server = {"far", 9}};
     for (int tick = 0; tick < 31 * 30 && CallOf(client).empty(); ++tick) match.RunTicks(1);
     EXPECT_EQ(CallOf(client), "far:9");
@@ -140,37 +144,18 @@ std::string ProtocolsThatEndedBy(const char* p_reason, const TestMatch& p_match)
     return protocols;
 }
 
-TEST(Endpoints, AClientThatCannotUseUdpTriesTheBridgeEverySecondTimeAndARelayNever) {
-    for (const auto& [role, expected] : {std::pair(Client, "Udp Tcp Udp "), std::pair(Relay, "Udp Udp Udp ")}) {
-        TestMatch match({role});
-        Contexts& caller = role == Client ? match.Client() : match.Relay();
-        // The services name another server for each call.
-        for (int tick = 0; tick < 40 * 30; ++tick) {
-            caller.State<NetworkSetup>().Port = 7000 + tick % 3;
-            match.RunTicks();
-        }
-        EXPECT_EQ(ProtocolsThatEndedBy("Timeout", match), expected);
-    }
-}
-
-TEST(Endpoints, AClientWithoutUdpCallsEachServerOverTheBridge) {
-    TestMatch match({Client});
-    ASSERT_TRUE(match.RunUntil([&] { return ProtocolsThatEndedBy("Timeout", match) == "Udp "; }, 400));
-    match.RunTicks(100);  // the next call has begun
-    match.Add(Server).State<NetworkSetup>().Port = 7000;
+TEST(Endpoints, AClientWithoutUdpCallsTheNextServerOverTcpAtOnceAndGoesBackAfterALostLine) {
+    TestMatch match;
+    match.Wires.BlocksUdp = true;
     for (const char* ended : {"Tcp ", "Tcp Tcp "}) {
         match.Connect();
         match.Disconnect();
         match.RunTicks(2);
         EXPECT_EQ(ProtocolsThatEndedBy("DisconnectPeerCalled", match), ended);
+        match.Wires.BlocksUdp = false;
     }
-}
-
-TEST(Endpoints, AClientWhoseServerIsAwayKeepsToUdpForAnotherCall) {
-    TestMatch match;
-    match.Connect();
     match.Server().network.Unique<NetworkHolder>().NetworkManager->Dispose();
-    ASSERT_TRUE(match.RunUntil([&] { return ProtocolsThatEndedBy("Timeout", match) == "Udp Udp Tcp Udp "; }, 2000));
+    ASSERT_TRUE(match.RunUntil([&] { return ProtocolsThatEndedBy("Timeout", match) == "Tcp Udp Udp "; }, 2000));
 }
 
 TEST(Endpoints, TheInputsForOneServerNeverReachTheNext) {

@@ -208,10 +208,11 @@ TEST(UdpNetWrapper, CarriesAPlayerWhoseNetworkLetsNoUdpThrough) {
     const uint16_t port = FreePort();
     const UdpNetWrapper onlyTcp(port, server.Listen());
     TestEndpoint player;
-    player.Call(port, EClientType::Client, EProtocol::Tcp);
+    player.Call(port);
+    EXPECT_EQ(player.Manager.Protocol(), EProtocol::Udp);
     ASSERT_TRUE(
         Until({&server, &player}, [&] { return server.Plugin->Peers.size() + player.Plugin->Peers.size() == 2; }));
-    EXPECT_TRUE(log.Contains("protocol:Tcp"));
+    EXPECT_EQ(player.Manager.Protocol(), EProtocol::Tcp);
     EXPECT_EQ(player.Manager.Port(), port);
 
     const Packet message = MakePacket(1, 1, 10'000);

@@ -233,6 +233,17 @@ TEST_F(VoiceChat, ComesBackAfterAnOutageWithGrowingPausesAndEndsWithItsSwitch) {
     EXPECT_EQ(ChannelsOf(1), 0u);
 }
 
+TEST_F(VoiceChat, WhereUdpIsBlockedAlsoOneWhoOnlyListensReadsWhyEverybodyIsSilent) {
+    Match.Wires.BlocksUdp = Service.IsAbsent = true;
+    Match.Disconnect(1);
+    Run(30);
+    Players.LogIn(1);
+    using Drovix::UI::Notifications::NotificationText;
+    const auto news = Match.Client(1).uI.GetGroup(AllOf<NotificationText>());
+    ASSERT_TRUE(Match.RunUntil([&] { return !news.empty(); }, 900));
+    EXPECT_TRUE(View((*news.begin()).Get<NotificationText>().Value).starts_with("This network lets no UDP through"));
+}
+
 TEST(VoiceRadioFilter, HoldsAnOvershootAtFullScale) {
     std::vector<int16_t> step(200, 32767);
     VoiceRadioFilter(EFilterType::LowPass, 2000).RadioFilter(step);

@@ -118,9 +118,11 @@ private:
             m_isTold = false;
         } catch (const std::runtime_error& error) {
             JDebug::LogError(std::string("Voice Login Error: ") + error.what());
-            // Without this, the player would go on speaking although nobody can hear it.
-            if (m_backoff.HasFailed() && !std::exchange(m_isTold, true) && !Network().Is<LocalPlayerMuted>())
-                TellThatVoiceIsAway(UI());
+            // Without this, the player would go on speaking although nobody can hear it. Where UDP is blocked, also one
+            // who only listens must know why everybody is silent.
+            const bool isBlocked = IsUdpBlocked(Role()), isAway = isBlocked || m_backoff.HasFailed();
+            if (isAway && !std::exchange(m_isTold, true) && (isBlocked || !Network().Is<LocalPlayerMuted>()))
+                TellThatVoiceIsAway(Role());
             m_backoff.Fail();
         }
     }

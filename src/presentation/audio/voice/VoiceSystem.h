@@ -3,8 +3,10 @@
 #include "core/localization/TermTable.h"
 #include "core/systems/DrovSystem.h"
 #include "data/body/Players.h"
+#include "data/net/Connections.h"
 #include "data/world/Users.h"
 #include "gameplay/common/NotificationsUtil.h"
+#include "net/transport/NetworkManager.h"
 #include "presentation/audio/voice/VoiceSdk.h"
 
 namespace Drovix::Audio::Voice {
@@ -13,8 +15,17 @@ inline ChannelSession& SessionOf(const NetworkEntity& p_channel) {
     return *p_channel.Get<VoiceChannel>().ChannelSession;
 }
 
-inline void TellThatVoiceIsAway(UIContext& p_ui) {
-    NotificationsUtil::CreateNotification(p_ui, Localization::TermTable::Translate({"Settings.VoiceAway"}));
+/// True when the client had to call its server over TCP. Voices need UDP.
+inline bool IsUdpBlocked(Contexts& p_client) {
+    for (const NetworkEntity& holder : p_client.network.GetGroup(AllOf<Networking::NetworkHolder>()))
+        if (holder.Get<Networking::NetworkHolder>().NetworkManager->Protocol() == Networking::EProtocol::Tcp)
+            return true;
+    return false;
+}
+
+inline void TellThatVoiceIsAway(Contexts& p_client) {
+    const char* const term = IsUdpBlocked(p_client) ? "Settings.VoiceBlocked" : "Settings.VoiceAway";
+    NotificationsUtil::CreateNotification(p_client.uI, Localization::TermTable::Translate({term}));
 }
 
 class AVoiceSystem : public DrovSystem {

@@ -54,6 +54,7 @@ struct LoadingScreenDisplayer : DrovSystem {
         m_group = UI().GetGroup(AllOf<LoadingScreenRequest>());
         m_connections = Network().GetGroup(AllOf<Networking::NetworkHolder>());
         m_calls = Network().GetGroup(AllOf<Networking::NetworkOptions>());
+        m_missedSince = Engine::GameTime();
     }
 
     void Update(UIEntity& p_screen) {
@@ -78,22 +79,19 @@ private:
             return Localization::TermTable::Translate({"Start.PlaysElsewhere"});
         if (Engine::GameTime() < news.OtherVersionUntil)
             return Localization::TermTable::Translate({TermFor(news.Server)});
-        if (m_failures == 0) return "";
-        switch (m_lastError.ErrorType) {
-            case EConnectionErrorType::Full:
-                return Localization::TermTable::Translate({"Start.ServerFull"});
-            case EConnectionErrorType::Routing:
-                return Localization::TermTable::Translate({"Start.NoServer"});
-            case EConnectionErrorType::NetworkManager:
-                break;
-        }
+        if (m_failures > 0 && m_lastError.ErrorType == EConnectionErrorType::Full)
+            return Localization::TermTable::Translate({"Start.ServerFull"});
+        if (m_failures > 0 && m_lastError.ErrorType == EConnectionErrorType::Routing)
+            return Localization::TermTable::Translate({"Start.NoServer"});
         // Servers also end a connection to send the player to another server. So a single failure is no news.
-        if (m_failures == 1) return "";
+        constexpr double PATIENCE_SECONDS = 5;
+        if (m_failures < 2 && Engine::GameTime() < m_missedSince + PATIENCE_SECONDS) return "";
         return Localization::LocalizedTextProvider::WithTerm({"Start.ServerAway"})
             .WithLocalVariable("PORT", std::to_string(m_port))
             .GetText();
     }
-    /// Counts the failures until a connection stands. Each next call takes a moment, and the text must not blink.
+    /// Counts the failures and the time until a connection stands. Each next call takes a moment, and the text must not
+    /// blink.
     void FollowConnection() {
         for (const NetworkEntity& call : m_calls) m_port = call.Get<Networking::NetworkOptions>().Port;
         const auto* error = Network().TryUnique<LastConnectionError>();
@@ -101,8 +99,12 @@ private:
             ++m_failures;
             m_lastError = *error;
         }
+        bool isConnected = false;
         for (const NetworkEntity& holder : m_connections)
-            if (!error && holder.Get<Networking::NetworkHolder>().NetworkManager->IsConnected()) m_failures = 0;
+            isConnected |= !error && holder.Get<Networking::NetworkHolder>().NetworkManager->IsConnected();
+        if (isConnected) m_failures = 0;
+        const bool isMissed = !isConnected && (m_failures > 0 || !m_calls.empty());
+        if (!isMissed) m_missedSince = Engine::GameTime();
     }
     static const char* TermFor(EWireAge p_server) {
         return p_server == EWireAge::Newer   ? "Start.TooOld"
@@ -115,6 +117,7 @@ private:
     GroupOf<In::Network> m_connections, m_calls;
     LastConnectionError m_lastError;
     int m_failures = 0;
+    double m_missedSince = 0;
     int32_t m_port = 0;
 };
 

@@ -168,6 +168,18 @@ TEST(LoadingScreen, SaysWhyNoServerAnswersUntilOneDoes) {
     EXPECT_EQ(client.uI.Unique<LoadingScreen>().AdditionalText.value_or(""), "") << "it is connected again";
 }
 
+TEST(LoadingScreen, SaysAfterSomeSecondsThatTheFirstServerDoesNotAnswer) {
+    TestMatch match({ETarget::Client});
+    match.RunTicks(10);
+    match.Client().uI.CreateEntity().Add<LoadingScreenRequest>({.Text = "Packing"});
+    const auto textAfter = [&](int p_ticks) {
+        match.RunTicks(p_ticks);
+        return match.Client().uI.Unique<LoadingScreen>().AdditionalText.value_or("");
+    };
+    EXPECT_EQ(textAfter(110), "");
+    EXPECT_TRUE(textAfter(60).starts_with("The game server can't be reached."));
+}
+
 TEST(LoadingScreen, StaysUntilTheGroundOfTheHubIsThereAndNotForEverOnASlowMachine) {
     TestMatch match({ETarget::Server, ETarget::Client}, TestMatch::ConfigsWithRealm());
     const auto isUp = [&] { return IsDisplayed(match.Client().uI.UniqueEntity<LoadingScreen>()); };
