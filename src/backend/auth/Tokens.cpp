@@ -146,6 +146,9 @@ private:
         JDebug::Log(!signIn.HasFailed()                     ? "QuickSignIn success"
                     : ErrorOf(signIn) == EAuthError::Banned ? "Banned"
                                                             : "Cannot auto sign in: " + signIn.ErrorMessage());
+        // The device's own token is void too. Without any token, the player gets the form to sign in.
+        DBIOEntity* const token = DBIO().UniqueEntity<AuthToken>();
+        if (signIn.HasFailed() && ErrorOf(signIn) == EAuthError::Refused && token) token->Remove<AuthToken>();
     }
 
     std::optional<uint32_t> m_dueAt;

@@ -92,9 +92,10 @@ struct LoginRequestHandler : CommandHandler<LoginRequest> {
         if (++news.RequestsSinceQuestion > PATIENCE) return news.TellOtherVersion(EWireAge::Older);
         const Api::User* user = DB::UserDBUtil::Local(DB());
         const auto* device = Network().TryUnique<SystemInfo>();
+        const auto* token = DBIO().TryUnique<DB::AuthToken>();
         const uint64_t question = news.Question;
-        if (!user || !device || question == 0) return;
-        const Text& secret = DBIO().Unique<DB::AuthToken>().Signature;
+        if (!user || !device || !token || question == 0) return;
+        const Text& secret = token->Signature;
         Role().State<Networking::NetworkPeerResolver>().SealOwnInputs(
             Engine::SealKeyFor(View(secret), news.ServerKey, question));
         CreateInput<LoginSignature>(Role(), {Engine::LoginProof::Sign(question, View(secret)), WireNumber()});

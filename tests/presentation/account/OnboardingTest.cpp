@@ -64,6 +64,21 @@ TEST_F(Start, TheSecondOneWaitsForTheServicesAndThenAsksNothing) {
     EXPECT_FALSE(client.uI.HasUnique<Onboarding>());
 }
 
+TEST_F(Start, ComesBackWhenTheServicesHaveForgottenWhatTheDeviceRemembers) {
+    Online.Services.Hold(VERSION_CHECK);
+    Contexts& client = Launch(Online.Services.Player("Ann"));
+    Online.Services.Heal();
+    WAIT(Online, client.game.Is<Players::LocalPlayer>() && !client.uI.HasUnique<Onboarding>());
+    const std::string ann = Online.IdOf("Ann");
+    {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("DELETE FROM tokens WHERE user = ?", {ann});
+        call.Commit();
+    }
+    (void)DB::Call(client.dBIO, Api::Users::GetMany, {});
+    WAIT(Online, client.uI.HasUnique<Onboarding>());
+}
+
 TEST_F(Start, EndsForAProgramThatIsTooOld) {
     Online.Services.Stop();
     Online.Services.Catalogue().World.MinVersion = "200";

@@ -17,12 +17,19 @@
 
 namespace Drovix::DB::Auth {
 
-struct ClientOnboardingSpawner final : DelayedInitSystem {
-    bool IsReady() override { return Config().HasUnique<Drovix::UI::OverlayConfigComponent>(); }
-    void Setup() override {
-        if (const AssetReference& screens = Config().Unique<Drovix::UI::OverlayConfigComponent>().Onboarding)
-            AddEntityTemplateInstance(UI().CreateEntity(), screens);
+/// The screens come at the start, and again when the services don't know the player any more.
+struct ClientOnboardingSpawner final : DrovSystem {
+    void Execute() {
+        const bool hasToken = DBIO().HasUnique<AuthToken>();
+        if (std::exchange(m_hadToken, hasToken) && !hasToken && !UI().HasUnique<Users::UI::Onboarding>())
+            m_isDue = true;
+        const auto* overlays = Config().TryUnique<Drovix::UI::OverlayConfigComponent>();
+        if (!overlays || !std::exchange(m_isDue, false)) return;
+        if (overlays->Onboarding) AddEntityTemplateInstance(UI().CreateEntity(), overlays->Onboarding);
     }
+
+private:
+    bool m_hadToken = false, m_isDue = true;
 };
 
 }
