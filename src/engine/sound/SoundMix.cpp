@@ -99,14 +99,19 @@ Voice::~Voice() {
 
 void Voice::Set(const Values& p_values) {
     if (!m_source) return;
-    const auto [x, y, z] = p_values.Direction;
-    const float placed = p_values.Direction.Length();
-    alSourcef(m_source, AL_GAIN, p_values.Gain);
-    alSourcef(m_source, AL_PITCH, p_values.Pitch);
-    alSourcei(m_source, AL_LOOPING, p_values.Loop);
-    alSourcei(m_source, AL_SOURCE_SPATIALIZE_SOFT, placed > 0);
-    alSourcef(m_source, AL_SOURCE_RADIUS, Clamp(1 - placed, 0, 1));
-    alSource3f(m_source, AL_POSITION, x, y, -z);  // OpenAL's listener looks along -z
+    // OpenAL takes a lock for each value, and most sounds keep most of theirs from frame to frame.
+    const auto isNew = [&](auto p_value) { return !m_values || (*m_values).*p_value != p_values.*p_value; };
+    if (isNew(&Values::Gain)) alSourcef(m_source, AL_GAIN, p_values.Gain);
+    if (isNew(&Values::Pitch)) alSourcef(m_source, AL_PITCH, p_values.Pitch);
+    if (isNew(&Values::Loop)) alSourcei(m_source, AL_LOOPING, p_values.Loop);
+    if (isNew(&Values::Direction)) {
+        const auto [x, y, z] = p_values.Direction;
+        const float placed = p_values.Direction.Length();
+        alSourcei(m_source, AL_SOURCE_SPATIALIZE_SOFT, placed > 0);
+        alSourcef(m_source, AL_SOURCE_RADIUS, Clamp(1 - placed, 0, 1));
+        alSource3f(m_source, AL_POSITION, x, y, -z);  // OpenAL's listener looks along -z
+    }
+    m_values = p_values;
 }
 
 bool Voice::HasEnded() const {

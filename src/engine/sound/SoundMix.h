@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -79,6 +80,7 @@ private:
     const std::shared_ptr<SoundMix> m_mix;
     const std::shared_ptr<const StoredSound> m_data;
     uint32_t m_source = 0;
+    std::optional<Values> m_values;  // the last that OpenAL was told
 };
 
 }
