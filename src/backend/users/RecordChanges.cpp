@@ -53,6 +53,9 @@ struct UpdateAvatarRequestHandler final : ARequestHandler<UpdateAvatarRequest, A
         const auto saved = Call(DBIO(), Api::Avatars::Set, p_request.Avatar, "Failed to update avatar");
         co_await saved;
         if (saved.HasFailed()) co_return;
+        // The server must know the look before its player's client does. Otherwise a new player who leaves the wardrobe
+        // would be sent back into it. An older save may end later, so the record is read once more.
+        Upsert(DB(), p_request.Avatar);
         AvatarDBUtil::GetAvatar(DBIO(), p_request.Avatar.Id);
         // The clients are told only now, because earlier they would have read the old record again.
         if (IsServer()) CreateInput<Avatars::Custo::AvatarChanged>(Role(), {p_request.Avatar.Id});

@@ -21,11 +21,12 @@ struct SavingTest : testing::Test {
         Id = *Player()->Get<AvatarId>().DBId;
     }
     GameEntity* Player() { return Online.Server().game.Find<Indices::PlayerByUser>(Online.IdOf("Ann")); }
-    /// The record of its avatar that the client has read.
-    const Record* Known() {
-        const DBEntity* cached = Online.Match().Client().dB.Find<Indices::DBId>(*Player()->Get<AvatarId>().DBId);
+    /// The record of its avatar that the role has read.
+    const Record* KnownTo(Contexts& p_role) {
+        const DBEntity* cached = p_role.dB.Find<Indices::DBId>(*Player()->Get<AvatarId>().DBId);
         return cached ? cached->TryGet<Record>() : nullptr;
     }
+    const Record* Known() { return KnownTo(Online.Match().Client()); }
     void Save(std::vector<uint8_t> p_bytes) {
         Online.RunTicks(20);  // longer than the pause that the input's contract asks for
         CreateInput<Inputs::SaveAvatar>(Online.Match().Client(), {std::move(p_bytes)});
@@ -68,6 +69,7 @@ TEST_F(SavingTest, ClientsHearOfItOnlyAfterTheWriteAndGetItTidied) {
     Save(
         Encode({.Id = Id, .Deformations = {{"Stout", 1000}, {"Big_Nose", NAN}}, .Customizations = {{"shoes_fur", 2}}}));
     WAIT(Online, Known()->Customizations.size() == 1);
+    EXPECT_EQ(KnownTo(Online.Server())->Customizations.size(), 1u) << "the server would open the wardrobe again";
     ASSERT_EQ(Known()->Deformations.size(), 1);
     EXPECT_EQ(Known()->Deformations[0].Value, 1);
 }
