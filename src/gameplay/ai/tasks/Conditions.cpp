@@ -118,7 +118,10 @@ struct HasCurrentWeapon : ConditionTaskEntity {
 };
 FIELDS(HasCurrentWeapon, weaponType)
 
+/// True when an attack would hit the target, or an enemy who stands in the same place.
 struct CanAttack : ConditionTaskEntity {
+    static constexpr float SAME_PLACE = 1;
+
     EntityParameter Target;
     bool OnCheck() override {
         const GameEntity *target = Target->Get(), *weapon = HeldWeapon();
@@ -126,8 +129,10 @@ struct CanAttack : ConditionTaskEntity {
         if (!target || !range) return false;
         const Vector3 eyes = GetEyesWorldPosition(Role(), Entity());
         const Vector3 direction = (GetBodyWorldPosition(Role(), *target) - eyes).Normalized();
-        return CheckCollision(Role(), Entity(), {eyes + direction * range->StartDistance, direction}, range->Range)
-                   .Target == target;
+        const ShootInfo shot{eyes + direction * range->StartDistance, direction};
+        const GameEntity* hit = CheckCollision(Role(), Entity(), shot, range->Range).Target;
+        return hit && (hit == target ||
+                       (Distance(PlaceOf(hit), PlaceOf(target)) < SAME_PLACE && !AreOfOneFaction(*hit, Entity())));
     }
 };
 FIELDS(CanAttack, Target)
