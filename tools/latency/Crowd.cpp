@@ -1,4 +1,6 @@
 // The time of a client's main thread while its player looks at many others: in the hub, or in the middle of a match.
+#include <malloc.h>
+
 #include <ctime>
 #include <fstream>
 #include <numeric>
@@ -98,8 +100,19 @@ private:
         std::printf("Main thread: %.2f ms for a tick with its picture; at p99 %.1f, at most %.1f\n",
                     std::accumulate(m_pictures.begin(), m_pictures.end(), 0.0) / std::ssize(m_pictures),
                     MathExtension::GetPercentile(m_pictures, 0.99f), m_longestWork);
-        std::printf("Memory: %.0f MB, of them files %.0f; at most %.0f\n", Megabytes("VmRSS:"), Megabytes("RssFile:"),
-                    Megabytes("VmHWM:"));
+        const struct mallinfo2 heap = mallinfo2();
+        std::printf("Memory: %.0f MB, of them files %.0f, used heap %.0f, free heap %.0f; at most %.0f\n",
+                    Megabytes("VmRSS:"), Megabytes("RssFile:"), static_cast<double>(heap.uordblks + heap.hblkhd) / 1e6,
+                    static_cast<double>(heap.fordblks) / 1e6, Megabytes("VmHWM:"));
+        m_client.game.Set<Rendering::AdaptativeGraphicsEnabled>(false);
+        using enum Rendering::EGraphicQuality;
+        for (const Rendering::EGraphicQuality quality : {Low, Mid, High, Low}) {
+            Restart();
+            m_client.game.ReplaceUnique(Rendering::GraphicSettingsUtil::GetGraphicSettings(m_client, quality));
+            co_await Engine::Seconds(3);
+            std::printf("After the change to \"%s\": the longest picture took %.0f ms (main thread %.0f)\n",
+                        std::string(NameOf(quality)).c_str(), m_longest, m_longestWork);
+        }
     }
 
     bool IsIn() const {
