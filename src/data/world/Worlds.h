@@ -54,12 +54,13 @@ COMPONENT(Category, .World = {22})
 struct DestroyedEntityData {
     Guid WorldId;
     EWorldEntityCategory Category = EWorldEntityCategory::Other;
-    /// The category doesn't count, because an entity is destroyed only once.
+    Text User = {};  ///< of a player, whose row in the backend's table goes too
+    /// Only the ID counts, because an entity is destroyed only once.
     friend bool operator==(const DestroyedEntityData& p_left, const DestroyedEntityData& p_right) {
         return p_left.WorldId == p_right.WorldId;
     }
 };
-FIELDS(DestroyedEntityData, WorldId, Category)
+FIELDS(DestroyedEntityData, WorldId, Category, User)
 
 /// World entities that were destroyed here, and of which the backend doesn't know yet. The backup has them, because the
 /// backend may be away until this server is restarted.

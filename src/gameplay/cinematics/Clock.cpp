@@ -77,10 +77,13 @@ struct CinematicEndHandler : ACinematicHandler<CinematicEnd> {
             p_cinematic.Set<CinematicEnding>(true);
         } else if (IsServer()) {
             CreateCommand(Role(), stop, p_command.Target().Get<Id>().Value);
-        } else if (!Role().IsReplaying) {
+        } else if (!Role().IsReplaying && std::exchange(m_stopped, p_end.CinematicId) != p_end.CinematicId) {
             CreateInput(Role(), stop);
         }
     }
+
+private:
+    uint32_t m_stopped = 0;  ///< by this client, which sees the end in each tick until the server has answered
 };
 
 struct CinematicTimerAdder : DrovSystem {

@@ -70,7 +70,8 @@ class ControlsSettingsView final : public ViewOf<GameEntity> {
         if (!std::exchange(m_isFilled, true)) Fill();
         if (!m_slingshot) FindSlingshot();
         if (m_changed.none()) return;
-        for (size_t i = 0; i < SETTING_COUNT; ++i) RefreshText(ESetting(i));
+        for (size_t i = 0; i < SETTING_COUNT; ++i)
+            if (m_changed[i]) RefreshText(ESetting(i));
         Save();
     }
 

@@ -8,6 +8,7 @@
 #include "data/ai/AIState.h"
 #include "data/body/Players.h"
 #include "data/world/Matchmaking.h"
+#include "data/world/RunningMatch.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "engine/Routine.h"
@@ -135,6 +136,8 @@ private:
         const InWaitingLine* longest = nullptr;
         std::vector<GameEntity*> others;
         for (GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value)) {
+            // Such a player can't be invited now, and comes back to the team.
+            if (member.Has<Players::PlayerDisconnected>()) continue;
             const auto* wait = member.TryGet<InWaitingLine>();
             if (!wait)
                 others.push_back(&member);
@@ -143,6 +146,8 @@ private:
         }
         if (!longest) return;
         p_team.Replace<InWaitingLine>(*longest);
+        p_team.TryRemove<RunningMatch>();
+        p_team.Set<NoMatchServer>(false);
         for (GameEntity* player : others) {
             player->Remove<Teams::TeamRef>();
             player->TryRemove<Teams::TeamNameRef>();

@@ -81,6 +81,7 @@ struct PlayerDBRemover : APlayersTableWriter {
     void Initialize() { m_leaving = Game().GetGroup(SIMULATED.AllOf<Players::PlayerDespawnTimer>()); }
     void Execute() {
         if (CLIOptions::MatchmakingDisabled()) return;
+        if (!std::exchange(m_hasStarted, true)) RemoveThoseWhoLeftBefore();
         // Players who have come back while the backend couldn't be reached keep their row.
         std::erase_if(m_pending, [this](const auto& p_entry) {
             const GameEntity* player = Game().Find<Indices::PlayerByUser>(p_entry.first);
@@ -95,7 +96,15 @@ struct PlayerDBRemover : APlayersTableWriter {
     }
 
 private:
+    /// The backend may have been away until this server was restarted.
+    void RemoveThoseWhoLeftBefore() {
+        if (const auto* destroyed = Game().TryUnique<DestroyedLocally>())
+            for (const DestroyedEntityData& one : destroyed->DestroyedEntitiesData)
+                if (one.User) m_pending[*one.User].reset();
+    }
+
     GroupOf<In::Game> m_leaving;
+    bool m_hasStarted = false;
 };
 
 }

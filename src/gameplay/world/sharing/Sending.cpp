@@ -5,6 +5,7 @@
 #include "core/systems/DrovSystem.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
+#include "data/world/Users.h"
 #include "data/world/Worlds.h"
 #include "engine/Routine.h"
 #include "gameplay/world/sharing/Sharing.h"
@@ -69,7 +70,7 @@ private:
             upload.BatchOf(CategoryOf(entity)).UpdatedKeys[id.ToText()] = entity.Get<SerializedWorldEntity>().Data;
             entity.Remove<ModifiedLocally>();
         }
-        for (const auto& [id, category] : upload.Deletions)
+        for (const auto& [id, category, user] : upload.Deletions)
             if (!upload.Changes.contains(id)) upload.BatchOf(category).DeletedKeys.push_back(id.ToText());
         return upload;
     }
@@ -111,7 +112,8 @@ struct DestroyedWorldEntityHandler : DrovSystem {
     bool IsReady() const { return DBIO().HasUnique<Api::SharedStateClient>(); }
     void Cleanup(WorldEntity& p_entity) {
         Set<DestroyedEntityData> deletions = DeletionsOf(Game());
-        deletions.Add({p_entity.Get<WorldId>().Value, CategoryOf(p_entity)});
+        const auto* user = p_entity.TryGet<Users::UserRef>();
+        deletions.Add({p_entity.Get<WorldId>().Value, CategoryOf(p_entity), user ? user->UserID : Text()});
         Game().ReplaceUnique<DestroyedLocally>({std::move(deletions)});
     }
 };

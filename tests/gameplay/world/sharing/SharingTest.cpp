@@ -252,6 +252,10 @@ struct RestartedServer : SavedWorld, testing::Test {
     std::string Shared() {
         return Online.Stored("SELECT GROUP_CONCAT(CAST(value AS TEXT)) FROM shared_state WHERE category = 2");
     }
+    /// The table that matchmaking reads.
+    bool IsInTable(const std::string& p_user) {
+        return Has(Online.Stored("SELECT GROUP_CONCAT(user) FROM players"), p_user.c_str());
+    }
     static bool Has(const std::string& p_text, const char* p_part) { return p_text.find(p_part) != p_text.npos; }
 
     TestOnline Online;
@@ -320,12 +324,14 @@ TEST_F(RestartedServer, TellsWhatHappenedWhileTheBackendWasAway) {
     Online.StopServer(0);
     Online.Services.Start();
     ASSERT_TRUE(Has(Shared(), "Bob") && !Has(Shared(), "Larks"));
+    ASSERT_TRUE(IsInTable(Bob));
 
     Contexts& server = Online.AddServer("main");
     WAIT(Online, server.State<Sharing>().HasFullState);
     EXPECT_FALSE(server.world.Find<Indices::WorldPlayerByUser>(Bob));
     WAIT(Online, Has(Shared(), "ForceMuted") && Has(Shared(), "Larks") && !Has(Shared(), "Bob"));
     WAIT(Online, Online.Stored("SELECT team FROM players WHERE team = 'Larks'") != "");
+    WAIT(Online, !IsInTable(Bob));
     EXPECT_TRUE(Find(Ann)->Is<Moderation::ForceMuted>());
     EXPECT_EQ(Find(Ann)->Get<TeamNameRef>().TeamName, "Larks");
 }
