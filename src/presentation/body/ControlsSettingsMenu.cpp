@@ -25,6 +25,7 @@
 #include "net/inputs/InputService.h"
 #include "presentation/body/ControlSettings.h"
 #include "presentation/ui/widgets/Buttons.h"
+#include "presentation/ui/widgets/SliderRow.h"
 #include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Controls::UI {
@@ -56,7 +57,7 @@ class ControlsSettingsView final : public ViewOf<GameEntity> {
             if (IsLinked()) CreateInput<Users::UI::Inputs::BackToPreviousMenu>(Role());
         });
         for (size_t i = 0; i < SETTING_COUNT; ++i)
-            InRow<Engine::Slider>(ESetting(i), "Slider").OnValueChanged.Always([this, i](float) { m_changed.set(i); });
+            m_rows[i].Slider->OnValueChanged.Always([this, i](float) { m_changed.set(i); });
     }
 
     void Initialize() override {
@@ -111,27 +112,28 @@ class ControlsSettingsView final : public ViewOf<GameEntity> {
         m_changed.reset();
     }
 
-    template <class T>
-    T& InRow(ESetting p_row, const char* p_name) const {
-        return PartOf<T>(Owner(), std::string(NameOf(p_row)) + "/" + p_name);
+    Drovix::UI::SliderRows MakeRows() {
+        Drovix::UI::SliderRows rows;
+        for (size_t i = 0; i < SETTING_COUNT; ++i) rows.emplace_back(*this, std::string(NameOf(ESetting(i))));
+        return rows;
     }
-    float ValueOf(ESetting p_row) const { return InRow<Engine::Slider>(p_row, "Slider").Value(); }
+    const Drovix::UI::SliderRow& RowOf(ESetting p_row) const { return m_rows[static_cast<size_t>(p_row)]; }
+    float ValueOf(ESetting p_row) const { return RowOf(p_row).Slider->Value(); }
 
     void Limit(ESetting p_row, float p_most) const {
-        auto& slider = InRow<Engine::Slider>(p_row, "Slider");
-        slider.SetBounds(slider.Get().Min, p_most);
+        const auto& slider = RowOf(p_row).Slider;
+        slider->SetBounds(slider->Get().Min, p_most);
     }
 
     void Show(ESetting p_row, float p_value) {
-        InRow<Engine::Slider>(p_row, "Slider").SetValueWithoutNotify(p_value);
+        RowOf(p_row).Slider->SetValueWithoutNotify(p_value);
         RefreshText(p_row);
     }
 
     void RefreshText(ESetting p_row) {
         const float value = ValueOf(p_row);
-        InRow<Engine::Label>(p_row, "Value")
-            .SetText(p_row == SwipeThreshold ? "10" + Raised(ToInteger<int32_t>(value))
-                                             : Localization::NumberText(Format("%.3g", value)));
+        RowOf(p_row).Value->SetText(p_row == SwipeThreshold ? "10" + Raised(ToInteger<int32_t>(value))
+                                                            : Localization::NumberText(Format("%.3g", value)));
     }
 
     static std::string Raised(int32_t p_number) {
@@ -141,6 +143,7 @@ class ControlsSettingsView final : public ViewOf<GameEntity> {
         return raised;
     }
 
+    Drovix::UI::SliderRows m_rows = MakeRows();
     Part<Drovix::UI::DrovButtonBase> m_back{*this, "Back"};
     EntityHandle<GameEntity> m_slingshot;
     bool m_isFilled = false;

@@ -92,6 +92,14 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     static constexpr std::pair<const char*, ECollectionMenuTab> TABS[] = {
         {"DeckTab", Deck}, {"OwnedTab", Owned}, {"ToFindTab", ToFind}};
 
+    /// It shows one card.
+    struct Panel {
+        Panel(Engine::Component& p_view, const std::string& p_name)
+            : Whole(p_view, p_name), Card(p_view, p_name + "/CardSlot") {}
+        Part<Engine::Object> Whole;
+        Part<CardInterface> Card;
+    };
+
     void OnStart() override {
         OnClickOf("Back", [this] { TryToClose(); });
         for (const auto& [button, tab] : TABS) OnClickOf(button, [this, tab = tab] { Open(tab); });
@@ -101,10 +109,10 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         OnClickOf("Focus/Remove", [this] { RemoveFromDeck(); });
         OnClickOf("Focus/Add", [this] { PreCheckAddToDeck(); });
         OnClickOf("Info/Add", [this] { PreCheckAddToDeck(); });
-        OnClickOf("ShowInfo", [this] { Show("Info", m_focused); });
-        OnClickOf("CloseInfo", [this] { Show("Info", {}); });
+        OnClickOf("ShowInfo", [this] { Show(m_info, m_focused); });
+        OnClickOf("CloseInfo", [this] { Show(m_info, {}); });
         OnClickOf("CancelReplace", [this] { EndReplace(); });
-        Slot("Focus").Controls().OnTap.Always([this] { Show("Focus", {}); });
+        m_focus.Card->Controls().OnTap.Always([this] { Show(m_focus, {}); });
     }
 
     void OnUpdate() override {
@@ -156,16 +164,16 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
             slot.Controls().OnTap.Always([this, &slot, stack] { OnTap(slot, stack); });
             if (p_shelf.IsReplacing) AnimationSequence::Of(slot.Owner(), "Wiggle")->Play();
         }
-        Show("Focus", {});
-        Show("Info", {});
+        Show(m_focus, {});
+        Show(m_info, {});
         m_tabs->Display(!p_shelf.IsReplacing);
         m_replaceHint->SetAlpha(p_shelf.IsReplacing ? 1 : 0);
         m_allFound->SetActive(p_shelf.Stacks.empty() && p_shelf.Tab == ToFind);
         m_noneOwned->SetActive(p_shelf.Stacks.empty() && p_shelf.Tab == Owned);
         m_focusRemove->SetActive(p_shelf.Tab == Deck);
-        for (const char* button : {"Focus/Add", "ShowInfo"}) PartOf(Owner(), button).SetActive(p_shelf.Tab == Owned);
-        for (const auto& [button, tab] : TABS)
-            PartOf<Drovix::UI::DrovButtonToggle>(Owner(), button).UpdateState(tab == p_shelf.Tab);
+        m_focusAdd->SetActive(p_shelf.Tab == Owned);
+        m_showInfo->SetActive(p_shelf.Tab == Owned);
+        for (size_t i = 0; i < std::size(TABS); ++i) m_tabButtons[i]->UpdateState(TABS[i].second == p_shelf.Tab);
         m_tabSlider->SetValueWithoutNotify(static_cast<float>(p_shelf.Tab) / 2);
         ScrollTo(1);
         m_shown = p_shelf;
@@ -174,9 +182,9 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     void OnTap(const CardInterface& p_slot, const Stack& p_stack) {
         if (!IsLinked() || m_shown->Tab == ToFind) return;
         if (m_shown->IsReplacing) return ReplaceInDeck(p_stack);
-        Show("Focus", m_focused = p_stack);
-        m_focus->SetWorldPosition(p_slot.Owner().WorldPosition());
-        m_focus->SetSiblingIndex(m_focus->Parent()->Children().size());
+        Show(m_focus, m_focused = p_stack);
+        m_focus.Whole->SetWorldPosition(p_slot.Owner().WorldPosition());
+        m_focus.Whole->SetSiblingIndex(m_focus.Whole->Parent()->Children().size());
         const float top = m_slots.front()->Owner().LocalPosition().Y,
                     bottom = m_slots.back()->Owner().LocalPosition().Y;
         ScrollTo(top == bottom ? 1 : (p_slot.Owner().LocalPosition().Y - bottom) / (top - bottom));
@@ -185,16 +193,16 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     void RemoveFromDeck() {
         if (const Text card = InstanceOf(m_focused)) Send<RemoveCardFromDeck>({card});
         AudioManager::Play(Get().RemoveFromDeckSfx);
-        Show("Focus", {});
+        Show(m_focus, {});
     }
 
     void PreCheckAddToDeck() {
         const std::optional<Holdings> user = UserCards();
         const Text card = InstanceOf(m_focused);
-        Show("Focus", {});
-        Show("Info", {});
+        Show(m_focus, {});
+        Show(m_info, {});
         if (!user || !card) return;
-        if (user->InDeck.size() >= DeckSize()) return Show("Replace", m_toAdd = m_focused);
+        if (user->InDeck.size() >= DeckSize()) return Show(m_replace, m_toAdd = m_focused);
         Send<AddCardToDeck>({card});
         AudioManager::Play(Get().AddToDeckSfx);
     }
@@ -207,7 +215,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     }
 
     void EndReplace() {
-        Show("Replace", m_toAdd = {});
+        Show(m_replace, m_toAdd = {});
         Open(Deck);
     }
 
@@ -226,10 +234,10 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     }
 
     /// Shows a card on one of the panels. Without a card, hides the panel.
-    void Show(const std::string& p_panel, const std::optional<Stack>& p_stack) const {
-        PartOf(Owner(), p_panel).SetActive(p_stack.has_value());
+    void Show(const Panel& p_panel, const std::optional<Stack>& p_stack) const {
+        p_panel.Whole->SetActive(p_stack.has_value());
         if (!p_stack) return;
-        Fill(Slot(p_panel), *p_stack);
+        Fill(*p_panel.Card, *p_stack);
         AudioManager::Play(Get().SelectCardSfx);
     }
     void Fill(const CardInterface& p_slot, const Stack& p_stack) const {
@@ -239,9 +247,6 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     Text InstanceOf(const Stack& p_stack) const {
         const CardsEntity* card = Role().cards.Find<Indices::Id>(p_stack.CardId);
         return card && card->Has<CardOwner>() ? card->Get<CardOwner>().InstanceId : Text();
-    }
-    CardInterface& Slot(const std::string& p_panel) const {
-        return PartOf<CardInterface>(Owner(), p_panel + "/CardSlot");
     }
     void ScrollTo(float p_height) const { m_grid->SetNormalizedPosition({0, p_height}); }
 
@@ -254,12 +259,15 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     Part<Engine::Object> m_allFound{*this, "AllFound"};
     Part<Engine::Object> m_noneOwned{*this, "NoneOwned"};
     Part<Engine::Object> m_focusRemove{*this, "Focus/Remove"};
-    Part<Engine::Object> m_focus{*this, "Focus"};
+    Part<Engine::Object> m_focusAdd{*this, "Focus/Add"}, m_showInfo{*this, "ShowInfo"};
+    Panel m_focus{*this, "Focus"}, m_info{*this, "Info"}, m_replace{*this, "Replace"};
     Part<Engine::Label> m_deckSize{*this, "DeckSize"};
     Part<Engine::Label> m_collectionSize{*this, "CollectionSize"};
     Part<Engine::CanvasGroup> m_warningGroup{*this, "Warning"};
     Part<Localization::LocalizedLabel> m_warningText{*this, "Warning/Text"};
     Part<Engine::CanvasGroup> m_tabs{*this, "Tabs"};
+    Part<Drovix::UI::DrovButtonToggle> m_tabButtons[std::size(TABS)]{
+        {*this, TABS[0].first}, {*this, TABS[1].first}, {*this, TABS[2].first}};
     Part<Engine::CanvasGroup> m_replaceHint{*this, "ReplaceHint"};
     std::optional<Shelf> m_shown;
     std::vector<CardInterface*> m_slots;

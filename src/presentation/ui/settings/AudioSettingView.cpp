@@ -5,6 +5,7 @@
 #include "engine/ui/controls/Slider.h"
 #include "presentation/audio/AudioSettings.h"
 #include "presentation/ui/widgets/ScreenView.h"
+#include "presentation/ui/widgets/SliderRow.h"
 
 namespace Drovix::Audio::UI {
 
@@ -26,10 +27,10 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
     void OnStart() override {
         OnClickOf("Audio", [this] { Open(); });
         OnClickOf("AudioPanel/Close", [this] { m_audioPanel->Hide(); });
-        for (const Row& row : ROWS)
-            SliderOf(row).OnValueChanged.Always([this, &row](float p_value) {
-                m_settings.*row.Value = p_value;
-                ShowValue(row);
+        for (size_t i = 0; i < m_rows.size(); ++i)
+            m_rows[i].Slider->OnValueChanged.Always([this, i](float p_value) {
+                m_settings.*ROWS[i].Value = p_value;
+                ShowValue(i);
                 Apply();
                 m_isUnsaved = true;
             });
@@ -49,11 +50,11 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
         const auto& config = Role().config.Unique<AudioConfigComponent>();
         const auto* settings = Role().game.TryUnique<AudioSettingsComponent>();
         m_settings = settings ? *settings : LoadAudioSettings(config);
-        for (const Row& row : ROWS) {
-            SliderOf(row).SetBounds(static_cast<float>((config.*row.Range).Min),
-                                    static_cast<float>((config.*row.Range).Max));
-            SliderOf(row).SetValueWithoutNotify(m_settings.*row.Value);
-            ShowValue(row);
+        for (size_t i = 0; i < m_rows.size(); ++i) {
+            const IntRange& range = config.*ROWS[i].Range;
+            m_rows[i].Slider->SetBounds(static_cast<float>(range.Min), static_cast<float>(range.Max));
+            m_rows[i].Slider->SetValueWithoutNotify(m_settings.*ROWS[i].Value);
+            ShowValue(i);
         }
         m_voiceChat->SetOnWithoutNotify(m_settings.VoiceChatActivated);
         m_radio->SetOnWithoutNotify(m_settings.WalkieTalkieActivated);
@@ -76,14 +77,17 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
         if (m_isUnsaved) Save();
     }
 
-    Engine::Slider& SliderOf(const Row& p_row) const {
-        return PartOf<Engine::Slider>(Owner(), std::string(p_row.Name) + "/Slider");
+    Drovix::UI::SliderRows MakeRows() {
+        Drovix::UI::SliderRows rows;
+        for (const Row& row : ROWS) rows.emplace_back(*this, std::string(row.Name));
+        return rows;
     }
-    void ShowValue(const Row& p_row) {
-        PartOf<Engine::Label>(Owner(), std::string(p_row.Name) + "/Value")
-            .SetText(std::to_string(ToInteger<int32_t>(m_settings.*p_row.Value)) + p_row.Unit);
+    void ShowValue(size_t p_row) const {
+        const Row& row = ROWS[p_row];
+        m_rows[p_row].Value->SetText(std::to_string(ToInteger<int32_t>(m_settings.*row.Value)) + row.Unit);
     }
 
+    Drovix::UI::SliderRows m_rows = MakeRows();
     Part<Engine::Toggle> m_voiceChat{*this, "VoiceChat"};
     Part<Engine::Toggle> m_radio{*this, "Radio"};
     Part<Engine::CanvasGroup> m_audioPanel{*this, "AudioPanel"};

@@ -9,6 +9,7 @@
 #include "presentation/audio/recording/CameraRecording.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/ui/widgets/ScreenView.h"
+#include "presentation/ui/widgets/SliderRow.h"
 
 namespace Drovix::Recording {
 
@@ -27,10 +28,10 @@ class CameraRecordingView final : public UI::ScreenView<> {
                                     : Manager().StartRecording(Cameras::PlayerCamera::Instance.Get());
         });
         const size_t size = std::ranges::find(RESOLUTIONS, Chosen().CaptureDimension) - RESOLUTIONS.begin();
-        m_resolutionSlider->SetBounds(0, RESOLUTIONS.size() - 1);
-        Connect("Resolution", size < RESOLUTIONS.size() ? static_cast<float>(size) : 2,
+        m_resolution.Slider->SetBounds(0, RESOLUTIONS.size() - 1);
+        Connect(m_resolution, size < RESOLUTIONS.size() ? static_cast<float>(size) : 2,
                 [](int32_t p_index) { return Chosen().CaptureDimension = RESOLUTIONS.at(p_index); });
-        Connect("FrameRate", Chosen().CaptureFrameRate, [](int32_t p_rate) {
+        Connect(m_frameRate, Chosen().CaptureFrameRate, [](int32_t p_rate) {
             Chosen().CaptureFrameRate = static_cast<float>(p_rate);
             return p_rate;
         });
@@ -40,15 +41,13 @@ class CameraRecordingView final : public UI::ScreenView<> {
     }
 
     /// p_apply returns the number that is shown.
-    void Connect(const std::string& p_row, float p_value, int32_t (*p_apply)(int32_t)) {
-        auto& slider = PartOf<Engine::Slider>(Owner(), p_row + "/Slider");
-        const auto apply = [this, p_row, p_apply](float p_to) {
-            PartOf<Engine::Label>(Owner(), p_row + "/Value")
-                .SetText(std::to_string(p_apply(static_cast<int32_t>(p_to))));
+    void Connect(const UI::SliderRow& p_row, float p_value, int32_t (*p_apply)(int32_t)) {
+        const auto apply = [&p_row, p_apply](float p_to) {
+            p_row.Value->SetText(std::to_string(p_apply(static_cast<int32_t>(p_to))));
         };
-        slider.SetValueWithoutNotify(p_value);
-        slider.OnValueChanged.Always(apply);
-        apply(slider.Value());
+        p_row.Slider->SetValueWithoutNotify(p_value);
+        p_row.Slider->OnValueChanged.Always(apply);
+        apply(p_row.Slider->Value());
     }
     void Connect(std::string_view p_switch, bool& p_setting) {
         PartOf<Engine::Toggle>(Owner(), p_switch).SetOnWithoutNotify(p_setting);
@@ -69,7 +68,7 @@ class CameraRecordingView final : public UI::ScreenView<> {
         m_recordText->SetLocalizedString({term});
     }
 
-    Part<Engine::Slider> m_resolutionSlider{*this, "Resolution/Slider"};
+    UI::SliderRow m_resolution{*this, "Resolution"}, m_frameRate{*this, "FrameRate"};
     Part<Localization::LocalizedLabel> m_recordText{*this, "Record/Text"};
     Part<Engine::CanvasGroup> m_videoPanel{*this, "VideoPanel"};
 };
