@@ -96,11 +96,11 @@ void AvatarCustoItemGrid::OnUpdate() {
     const DBEntity* user = IsLinked() && m_isBuilt ? Role().dB.UniqueEntity<Users::LocalUser>() : nullptr;
     const size_t owned = user && user->Has<DB::OwnedItems>() ? user->Get<DB::OwnedItems>().Ids.size() : 0;
     if (user && std::exchange(m_ownedItems, owned) != owned) UpdateFilter();
-    const bool hasPrices = !m_isBuilt || Role().uI.HasUnique<CustoItemList>();
-    if (!std::exchange(m_hasPrices, hasPrices) && hasPrices) UpdatePrices();
+    UIEntity* prices = user ? Role().uI.UniqueEntity<CustoItemList>() : nullptr;
+    if (prices && std::exchange(m_prices, *prices) != EntityHandle(*prices)) UpdatePrices();
 }
 
-/// The catalogue was read again, because something costs more than it said.
+/// The catalogue is read again when something costs more than it said.
 void AvatarCustoItemGrid::UpdatePrices() {
     for (const auto& record : Role().uI.Unique<CustoItemList>().Items)
         for (BuyableGridItem* tile : m_gridItems)

@@ -62,7 +62,7 @@ private:
     EBodyPart m_cachedCategory = EBodyPart::None;
     size_t m_ownedItems = 0;
     bool m_isBuilt = false;
-    bool m_hasPrices = true;
+    EntityHandle<UIEntity> m_prices;  ///< the catalogue that is shown
 };
 
 }
