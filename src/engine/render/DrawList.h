@@ -161,7 +161,7 @@ private:
         Standpoint Seen;       ///< in the last picture
         double SeenAt = 0;
     };
-    /// What a thing looked like from one standpoint goes over to what it looks like from the next.
+    /// A look from one standpoint goes over to the look from the next.
     struct Passage {
         Standpoint Before, Now;
         float Share = 1;  ///< of the way

@@ -110,7 +110,7 @@ void UdpNetworkProvider::ConnectOnceFound() {
     m_nextKnock = Engine::SecondsSinceStart() + PATIENCE_SECONDS;
 }
 
-/// Those who share a thread are simulated, and each bridge would have a thread of its own.
+/// Clients that share a thread are simulated, and each bridge would have a thread of its own.
 bool UdpNetworkProvider::MayTurnToTcp() const {
     return m_host && m_protocol == EProtocol::Udp && m_udpPeers.empty() && IsPlayer(m_clientType) && !m_sharedThread &&
            VersionOptions::IsTcpAvailable;
