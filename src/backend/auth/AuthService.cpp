@@ -9,9 +9,11 @@
 #include "core/device/KeyStore.h"
 #include "core/math/Random.h"
 #include "data/backend/RecordCache.h"
+#include "data/net/Connections.h"
 #include "data/ui/Guidance.h"
 #include "data/world/Users.h"
 #include "engine/Hex.h"
+#include "net/inputs/InputService.h"
 
 namespace Drovix::DB::Auth {
 
@@ -140,13 +142,23 @@ Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_sig
     (result.UserCreated ? OnSignUp : OnSignIn).Invoke();
 }
 
+/// The connection belongs to the user who has logged in on it. The next one must log in on a new connection, and
+/// nothing that the first one did may count for the second.
+void AuthService::LeaveServer() {
+    m_role.State<Networking::InputService>().Clear();
+    for (NetworkEntity& connection : m_role.network.GetGroup(AllOf<Networking::NetworkHolder>()))
+        connection.Set<Destroyed>(true);
+}
+
 void AuthService::SetLocalUser(const Api::User& p_user, const std::string& p_avatarId) {
     // The record may be in the cache already. The entity of an earlier user may have components that don't belong to
     // this one.
     DBEntity& entity = Upsert(m_role.dB, p_user);
     entity.Replace<UserAvatarId>({p_avatarId});
-    if (DBEntity* previous = m_role.dB.UniqueEntity<Users::LocalUser>(); previous && previous != &entity)
+    if (DBEntity* previous = m_role.dB.UniqueEntity<Users::LocalUser>(); previous && previous != &entity) {
         previous->Set<Users::LocalUser>(false);
+        if (m_role.IsClient()) LeaveServer();
+    }
     entity.Set<Users::LocalUser>(true);
 }
 

@@ -57,6 +57,7 @@ private:
     Engine::Routine AskProvider(IOAuthTokenProvider& p_provider, AuthOperation p_operation);
     Engine::Routine SignInCompletion(AsyncOperation<SignInResult> p_signin, AuthOperation p_operation);
     Engine::Routine EndBotLogin(AuthOperation p_signIn, AuthOperation p_operation);
+    void LeaveServer();
     void SetLocalUser(const Api::User& p_user, const std::string& p_avatarId);
 
     Contexts& m_role;

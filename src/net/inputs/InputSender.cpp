@@ -127,6 +127,11 @@ void InputSender::Send(Outgoing& p_input) {
     }
 }
 
+void InputSender::ForgetKept() {
+    const std::lock_guard lock(m_lock);
+    m_kept.clear();
+}
+
 void InputSender::Clear() {
     const std::lock_guard lock(m_lock);
     m_queued.clear();

@@ -29,6 +29,7 @@ public:
     void SendUnticked();
     /// The next update also sends what must arrive and was made without a connection. Main thread.
     void SendKept();
+    void ForgetKept();
     /// Main thread.
     void Clear();
 

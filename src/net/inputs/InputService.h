@@ -74,6 +74,7 @@ public:
     /// A client calls it while its server knows its player. Inputs that must arrive, and were made without a
     /// connection, have waited for that.
     void SendKept() { m_sender.SendKept(); }
+    void ForgetKept() { m_sender.ForgetKept(); }
     /// Forgets every input, waiting or past.
     void Clear();
     /// Call it when an id gets a new owner: inputs that the last owner has sent ahead must not run in the new owner's

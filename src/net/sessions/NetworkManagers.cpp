@@ -5,6 +5,7 @@
 #include "core/types/TypeTable.h"
 #include "data/net/NetworkConfig.h"
 #include "data/replication/Snapshots.h"
+#include "net/inputs/InputService.h"
 #include "net/sessions/EntityConnection.h"
 #include "net/sessions/NetworkSetup.h"
 #include "net/sessions/UniqueClientIdGenerator.h"
@@ -125,8 +126,10 @@ struct LastServerEndpointUpdater : DrovSystem {
         const NetworkManager* manager = p_endpoint.Get<NetworkHolder>().NetworkManager.get();
         if (!manager || manager->IsServer() || !manager->IsConnected() || manager->ConnectionFailed()) return;
         const auto* last = Network().TryUnique<LastServerEndpoint>();
-        if (!last || last->Address != manager->Address() || last->Port != manager->Port())
-            Network().ReplaceUnique<LastServerEndpoint>({manager->Address(), manager->Port()});
+        if (last && last->Address == manager->Address() && last->Port == manager->Port()) return;
+        // The player may have tapped while the client was already calling this other server.
+        if (last) Role().State<InputService>().ForgetKept();
+        Network().ReplaceUnique<LastServerEndpoint>({manager->Address(), manager->Port()});
     }
 };
 
