@@ -232,9 +232,19 @@ private:
     /// On a busy machine, a second may pass without a tick.
     bool HasNoTick(int p_second) const { return m_ticks.empty() && p_second < 10; }
 
-    Ticks PlayQuietly() {
+    /// This machine's own address has no limits, so a newcomer has another one, which nobody has used before.
+    const ThinClient& AddNewcomer(bool p_comesToRelay) {
+        const uint32_t address = FIRST_ADDRESS_OF_NEWCOMERS + m_accounts;
+        return m_clients.emplace_back(m_threads[0], NewAccount(), m_world.PortFor(p_comesToRelay), 0, false, nullptr,
+                                      address);
+    }
+
+    /// With a newcomer, as during an attack: his arrival alone makes some ticks longer.
+    Ticks PlayQuietly(bool p_comesToRelay) {
         TakeTicks();
+        AddNewcomer(p_comesToRelay);
         for (int second = 0; second < m_options.Seconds || HasNoTick(second); ++second) PlayASecond("");
+        m_clients.pop_back();
         return TakeTicks();
     }
 
@@ -242,7 +252,7 @@ private:
     bool Withstands(const FloodKind& p_kind) {
         constexpr double MOST_MEGABYTES = 20, MOST_SECONDS_TO_COME_IN = 30;
         constexpr double USUAL_SECONDS_TO_COME_IN = 3, MOST_TIMES = 1.2;
-        if (m_quiet.Times.empty()) m_quiet = PlayQuietly();
+        if (m_quiet.Times.empty()) m_quiet = PlayQuietly(p_kind.AimsAtRelay);
         const int calls = CallsOfPlayers();
         const double megabytes = m_world.Megabytes(), logSize = static_cast<double>(m_world.LogSize());
         m_flood = p_kind.Start(Target());
@@ -252,10 +262,7 @@ private:
         const bool hasBegun = m_flood->HasBegun();
         TakeTicks();
         const double begin = SecondsSinceStart();
-        // This machine's own address has no limits, so the newcomer has another one, which nobody has used before.
-        const uint32_t address = FIRST_ADDRESS_OF_NEWCOMERS + m_accounts;
-        const ThinClient& newcomer = m_clients.emplace_back(
-            m_threads[0], NewAccount(), m_world.PortFor(p_kind.AimsAtRelay), 0, false, nullptr, address);
+        const ThinClient& newcomer = AddNewcomer(p_kind.AimsAtRelay);
         const auto isWaiting = [&] {
             return !newcomer.LoggedInAt() && SecondsSinceStart() < begin + MOST_SECONDS_TO_COME_IN;
         };
@@ -272,7 +279,7 @@ private:
         const double megabytesAfter = m_world.Megabytes() - megabytes;
         const double logged = static_cast<double>(m_world.LogSize()) - logSize;
         // A match gets fuller with time, so the quiet seconds on both sides of the attack count.
-        Ticks around = std::exchange(m_quiet, PlayQuietly());
+        Ticks around = std::exchange(m_quiet, PlayQuietly(p_kind.AimsAtRelay));
         around.Add(m_quiet);
         const Summary quiet = around.Sum();
         const float times = during.P99 / quiet.P99;

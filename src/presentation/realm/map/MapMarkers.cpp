@@ -115,7 +115,10 @@ FIELDS(MapFactionPointSettings, DefaultColor, SameTeamColor)
 /// there is room for more names.
 class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionPointSettings>> {
     void OnUpdate() override {
-        if (!IsLinked() || !m_element->IsShown()) return;
+        if (!IsLinked() || !m_element->IsShown()) {
+            m_updatesWithRoom = 0;
+            return;
+        }
         if (const auto* name = Entity().TryGet<Players::PlayerName>(); name && name->Value != m_shown) {
             m_shown = name->Value;
             m_name->SetPlainText(View(m_shown));
@@ -125,8 +128,12 @@ class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionP
         m_dot->SetColor(isMate ? Get().SameTeamColor : Get().DefaultColor);
         auto& names = Engine::Ensure<Drovix::UI::ShownNames>(*Owner().Parent());
         const Drovix::UI::ShownNames::Name name{this, Entity().Get<Id>().Value + (isMate ? 0 : 1e10), NameRect()};
-        m_name->SetEnabled(names.HasRoomFor(name));
-        if (m_name->IsEnabled()) names.Add(name);
+        const bool hasRoom = names.HasRoomFor(name);
+        if (hasRoom) names.Add(name);
+        // The first update of a marker comes before it has a place, and the other names make room one update later.
+        constexpr int UPDATES_UNTIL_OTHERS_MADE_ROOM = 3;
+        m_updatesWithRoom = hasRoom ? std::min(m_updatesWithRoom + 1, UPDATES_UNTIL_OTHERS_MADE_ROOM) : 0;
+        m_name->SetEnabled(m_updatesWithRoom == UPDATES_UNTIL_OTHERS_MADE_ROOM);
     }
 
     /// The area of the name on the screen, as wide as its letters.
@@ -141,6 +148,7 @@ class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionP
     Part<Engine::RectTransform> m_nameRect{*this, "UserName"};
     Part<MapElement> m_element{*this};
     Text m_shown;
+    int m_updatesWithRoom = 0;
 };
 
 struct MapSelectionSettings {
