@@ -72,8 +72,8 @@ void AddWorldTypes(TypeTable& p_types) {
         using namespace Worlds;
         p_types.Add<WorldInfos, WorldLeader, WorldId, WorldClock, Category, DestroyedEntityData, DestroyedLocally,
                     WorldRevision, InSharedState, ModifiedLocally, WorldComponentsModified, ChangedSinceArrival,
-                    SerializedWorldEntity, ModifiedBySharedState, SharedStateSyncRequired, LastSharedStateSync,
-                    ExcludeFromWorld>();
+                    SerializedWorldEntity, SentStates, ModifiedBySharedState, SharedStateSyncRequired,
+                    LastSharedStateSync, ExcludeFromWorld>();
     }
     p_types.Add<Episodes::Matchmaking::MatchmakingConfigComponent, Episodes::Spawning::Inputs::Respawn,
                 Episodes::Spawning::Inputs::TeleportToSpawn, Episodes::Spawning::Inputs::ToggleWantToPlay,

@@ -3,6 +3,7 @@
 #pragma once
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "core/base/Guid.h"
 #include "ecs/ComponentRow.h"
@@ -113,6 +114,14 @@ struct SerializedWorldEntity {
 };
 FIELDS(SerializedWorldEntity, Data)
 COMPONENT(SerializedWorldEntity, .World = {27})
+
+/// The states of the entity that this server has sent, oldest first, from the last one that came back to it. They come
+/// back late when the backend is slow, and must not be taken for another server's changes.
+struct SentStates {
+    std::vector<std::string> Data;
+};
+FIELDS(SentStates, Data)
+COMPONENT(SentStates, .World = {36})
 
 /// New data came from the backend and is not in the entity's components yet.
 struct ModifiedBySharedState {};

@@ -125,8 +125,14 @@ private:
         const auto* destroyed = Game().TryUnique<DestroyedLocally>();
         if (destroyed && destroyed->DestroyedEntitiesData.Contains({p_id})) return;
         WorldEntity* entity = World().Find<Indices::WorldId>(p_id);
-        GameEntity* player = entity && !IsKnown(*entity, p_json) ? Game().Find<Indices::WorldId>(p_id) : nullptr;
-        if (player && player->Is<Networking::Snapshots::Authority>()) return PutLate(p_json, *entity, *player);
+        const bool isKnown = entity && IsKnown(*entity, p_json);
+        GameEntity* player = entity ? Game().Find<Indices::WorldId>(p_id) : nullptr;
+        // An entity that was made a moment ago, for a player from the backup, has no state yet that could count.
+        if (player && player->Is<Networking::Snapshots::Authority>() && !entity->Is<ModifiedBySharedState>()) {
+            player->Set<InSharedState>(true);
+            if (!isKnown) PutLate(p_json, *entity, *player);
+            return;
+        }
         if (entity && entity->Has<ModifiedLocally>()) return;
         if (!entity) {
             entity = &World().CreateEntity();
@@ -150,7 +156,7 @@ private:
             const std::string before = WorldEntityFormatter::Serialize(p_entity);
             WorldEntityFormatter::Deserialize(p_json, p_entity, accepted);
             WorldUtil::ApplyTo(p_entity, p_player, accepted);
-            // Older values that this server has sent may come back only now, and must not undo them.
+            // The backend's table of players needs a new team too, and writes what is marked.
             if (WorldEntityFormatter::Serialize(p_entity) != before)
                 MarkAsChanged<WorldComponentsModified>(p_player, accepted);
         } catch (const std::exception& error) {
@@ -158,8 +164,15 @@ private:
         }
     }
 
-    /// True also for what this server has sent itself.
-    static bool IsKnown(const WorldEntity& p_entity, const std::string& p_json) {
+    /// True for what this server has sent itself, and for what it hears again.
+    static bool IsKnown(WorldEntity& p_entity, const std::string& p_json) {
+        if (const auto* sent = p_entity.TryGet<SentStates>()) {
+            const auto found = std::ranges::find(sent->Data, p_json);
+            if (found != sent->Data.end()) {
+                p_entity.ReplaceIfDifferent<SentStates>({{found, sent->Data.end()}});
+                return true;
+            }
+        }
         const auto* known = p_entity.TryGet<SerializedWorldEntity>();
         return known && known->Data == p_json;
     }

@@ -67,12 +67,21 @@ private:
         for (WorldEntity& entity : World().GetGroup(changed)) {
             const Guid id = entity.Get<WorldId>().Value;
             upload.Changes[id] = entity.Get<ModifiedLocally>().ChangedComponents;
-            upload.BatchOf(CategoryOf(entity)).UpdatedKeys[id.ToText()] = entity.Get<SerializedWorldEntity>().Data;
+            const std::string& state = entity.Get<SerializedWorldEntity>().Data;
+            upload.BatchOf(CategoryOf(entity)).UpdatedKeys[id.ToText()] = state;
+            NoteSent(entity, state);
             entity.Remove<ModifiedLocally>();
         }
         for (const auto& [id, category, user] : upload.Deletions)
             if (!upload.Changes.contains(id)) upload.BatchOf(category).DeletedKeys.push_back(id.ToText());
         return upload;
+    }
+
+    static void NoteSent(WorldEntity& p_entity, const std::string& p_state) {
+        std::vector<std::string> sent;
+        if (const auto* before = p_entity.TryGet<SentStates>()) sent = before->Data;
+        if (sent.empty() || sent.back() != p_state) sent.push_back(p_state);
+        p_entity.ReplaceIfDifferent<SentStates>({std::move(sent)});
     }
 
     Engine::Routine Send(Upload p_upload) {

@@ -46,6 +46,14 @@ struct SharedWorld : testing::Test {
             Online.Ended(DB::Call(Main.dBIO, Api::SharedState::BatchUpdate, {"1", {{16, p_values}}})).HasFailed());
     }
 
+    /// Nothing is sent for several intervals.
+    bool IsSettled() {
+        const int uploads = Uploads();
+        Online.RunTicks(90);
+        return Uploads() == uploads;
+    }
+    int Uploads() const { return Online.Services.CallsTo("world.v1.SharedState/BatchUpdate"); }
+
     TestOnline Online;
     Contexts& Main = Online.Server();
     Contexts& Second = Online.AddServer("second");
@@ -100,12 +108,23 @@ TEST_F(SharedWorld, TheServerFromWhichAPlayerComesHasNotTheLastWord) {
     EXPECT_FALSE(on(Main)->Is<Episodes::InExploration>());
     WAIT(Online, Online.Stored("SELECT team FROM players") == team);
 
-    // The two servers don't go on to correct each other.
-    WAIT(Online, [&] {
-        const int uploads = Online.Services.CallsTo("world.v1.SharedState/BatchUpdate");
-        Online.RunTicks(90);
-        return Online.Services.CallsTo("world.v1.SharedState/BatchUpdate") == uploads;
-    }());
+    WAIT(Online, IsSettled());
+}
+
+TEST_F(SharedWorld, AChangeIsSentOnceHoweverLongTheAnswerTakes) {
+    Online.AddPlayer("Ann");
+    const auto player = [&] { return Main.game.Find<Indices::PlayerByUser>(Online.IdOf("Ann")); };
+    WAIT(Online, player() && player()->Has<TeamNameRef>() && IsSettled());
+    const int uploads = Uploads();
+    Online.Services.Hold("world.v1.SharedState/BatchUpdate");
+    player()->Set<Episodes::PartOfOneExploration>(true);
+    WAIT(Online, Uploads() == uploads + 1);
+    player()->Set<Moderation::ForceMuted>(true);
+    Online.RunTicks(60);  // so the newer state is ready when the older one comes back
+    Online.Services.Heal();
+    const auto onSecond = [&] { return Second.world.Find<Indices::WorldPlayerByUser>(Online.IdOf("Ann")); };
+    WAIT(Online, onSecond()->Is<Moderation::ForceMuted>() && IsSettled());
+    EXPECT_EQ(Uploads(), uploads + 2);
 }
 
 TEST_F(SharedWorld, AMuteAndATeamFromTheLastMomentOnAnotherServerStillCount) {
@@ -141,10 +160,10 @@ TEST_F(SharedWorld, AMuteAndATeamFromTheLastMomentOnAnotherServerStillCount) {
     // A moderator here has lifted the mute before the other server's next state arrives. Each server sends its change,
     // and then this one corrects the other.
     WAIT(Online, areSettled());
-    const int uploads = Online.Services.CallsTo("world.v1.SharedState/BatchUpdate");
+    const int uploads = Uploads();
     player()->Set<ForceMuted>(false);
     onSecond.Set<InExploration>(true);
-    WAIT(Online, Online.Services.CallsTo("world.v1.SharedState/BatchUpdate") >= uploads + 3);
+    WAIT(Online, Uploads() >= uploads + 3);
     WAIT(Online, !onSecond.Is<InExploration>() && !onSecond.Is<ForceMuted>());
     EXPECT_FALSE(player()->Is<ForceMuted>());
 }
@@ -152,9 +171,7 @@ TEST_F(SharedWorld, AMuteAndATeamFromTheLastMomentOnAnotherServerStillCount) {
 TEST_F(SharedWorld, WhatIsReceivedIsNotSentBack) {
     const Guid id = Create(Main, "Ada");
     WAIT(Online, NameOn(Second, id) == "Ada");
-    const int uploads = Online.Services.CallsTo("world.v1.SharedState/BatchUpdate");
-    Online.RunTicks(120);
-    EXPECT_EQ(Online.Services.CallsTo("world.v1.SharedState/BatchUpdate"), uploads);
+    EXPECT_TRUE(IsSettled());
     EXPECT_EQ(Online.Match().Errors(), "");
 }
 
