@@ -269,6 +269,8 @@ private:
         builder.AddChannelArgument(GRPC_ARG_SERVER_HANDSHAKE_TIMEOUT_MS, 20'000);
         // Otherwise, gRPC would take more and more of a request before the place has its turn.
         builder.AddChannelArgument(GRPC_ARG_HTTP2_BDP_PROBE, 0);
+        // Nobody compresses requests, and a small one could become larger than the memory.
+        builder.AddChannelArgument(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);
         // The last resort against many places at once: gRPC then ends calls, which is better than the end of all.
         builder.SetResourceQuota(grpc::ResourceQuota("services").Resize(MOST_MEMORY));
         builder.RegisterCallbackGenericService(this);

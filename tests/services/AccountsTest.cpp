@@ -335,6 +335,15 @@ TEST_F(Accounts, NobodyFillsTheMemoryWithLargeRequests) {
     for (std::future<EStatus>& call : calls) EXPECT_EQ(call.get(), InvalidArgument);
 }
 
+/// A small one could become so large that there is no memory left.
+TEST_F(Accounts, NobodyUnpacksACompressedRequest) {
+    Caller ann = Player("Ann");
+    const Json request = {{"user_ids", std::vector(1'000, ann.Id)}};
+    EXPECT_EQ(ann.Try("user.v1.Users/GetMany", request), Ok);
+    ann.Compresses = true;
+    EXPECT_NE(ann.Try("user.v1.Users/GetMany", request), Ok);
+}
+
 /// A call that never sends its request.
 class SilentCall {
 public:

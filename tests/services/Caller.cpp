@@ -19,7 +19,7 @@ std::unique_ptr<Proto::Message> New(const Proto::Descriptor* p_type) {
 class Exchange : public Caller::Pending {
 public:
     Exchange(grpc::GenericStub& p_stub, const std::string& p_method, const std::string& p_token,
-             const std::string& p_key, const Json& p_request) {
+             const std::string& p_key, bool p_compresses, const Json& p_request) {
         std::string name = p_method;
         std::ranges::replace(name, '/', '.');
         m_method = Proto::DescriptorPool::generated_pool()->FindMethodByName(name);
@@ -30,6 +30,7 @@ public:
 
         if (!p_token.empty()) m_context.AddMetadata("authorization", "Bearer " + p_token);
         if (!p_key.empty()) m_context.AddMetadata("idempotency-key", p_key);
+        if (p_compresses) m_context.set_compression_algorithm(GRPC_COMPRESS_GZIP);
         m_context.set_deadline(std::chrono::system_clock::now() + std::chrono::seconds(40));
         m_call = p_stub.PrepareCall(&m_context, "/" + p_method, &m_queue);
         m_call->StartCall(this);
@@ -104,7 +105,7 @@ Caller::Caller(const std::string& p_address, const std::string& p_certificate) {
 
 std::unique_ptr<Caller::Pending> Caller::Start(const std::string& p_method, const Json& p_request,
                                                bool p_waitsUntilOpen) const {
-    auto exchange = std::make_unique<Exchange>(m_channel->Stub, p_method, Token, Key, p_request);
+    auto exchange = std::make_unique<Exchange>(m_channel->Stub, p_method, Token, Key, Compresses, p_request);
     if (p_waitsUntilOpen) exchange->WaitUntilOpen();
     return exchange;
 }

@@ -42,8 +42,9 @@ public:
     Caller SignedIn(const Credential& p_credential) const;
 
     std::string Token, Id;
-    std::string Key;  ///< of the calls that are one to the services
-    Json SignIn;      ///< its reply
+    std::string Key;          ///< of the calls that are one to the services
+    bool Compresses = false;  ///< its requests
+    Json SignIn;              ///< its reply
 
 private:
     struct Channel;

@@ -59,6 +59,22 @@ TEST_F(FirstStart, FromTheTitleToTheHub) {
     Hold({EKey::Tab});
     EXPECT_TRUE(Shows("Your team"));
     EXPECT_TRUE(Shows("Rosa"));
+
+    const std::string rosa = Online.Services.UserId("rosa@example.org");
+    {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("DELETE FROM tokens WHERE user = ?", {rosa});
+        call.Commit();
+    }
+    (void)DB::Call(Client().dBIO, Api::Users::GetMany, {});
+    WAIT(Online, Shows("Team up. Take the valley.") && FindTouchable("Play"));
+    RunTicks(30);
+    Stop("start-again");
+    Tap("Play");
+    WAIT(Online, FindTouchable("Accept").has_value());
+    Tap("Accept");
+    RunTicks(15);
+    Stop("start-sign-in-again");
 }
 
 TEST_F(Tour, ThroughTheMenusOfTheHub) {

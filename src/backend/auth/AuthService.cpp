@@ -59,6 +59,20 @@ bool FailsWith(const AuthOperation& p_operation, const AsyncOperation<TReply>& p
 
 constexpr const char* FAILED = "Failed to sign in";
 
+/// Cancels all calls of a user, and opens new channels for the next one. Otherwise, a call that waits for a new token
+/// would be sent with that of the next user.
+Engine::Routine LeaveBackend(Contexts& p_role) {
+    std::vector<GrpcChannel> channels;
+    for (const DBIOEntity& entity : p_role.dBIO.GetGroup(AllOf<GrpcChannel>()))
+        channels.push_back(entity.Get<GrpcChannel>());
+    for (const auto& [type, channel] : channels) {
+        channel->Shutdown();
+        p_role.dBIO.Destroy(*p_role.dBIO.Find<Indices::GrpcChannel>(type));
+        p_role.dBIO.CreateEntity().Add<GrpcChannel>({type, std::make_shared<Connection>(channel->Endpoint())});
+    }
+    co_await Engine::Until([&p_role] { return AuthService::IsReady(p_role); });
+}
+
 /// There are only 65,536 ids, so that bots use the accounts of earlier runs again.
 std::string NewBotId() {
     const auto number = static_cast<uint32_t>(Random::Integer(-32768, 32768));
@@ -128,6 +142,8 @@ Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_sig
     const SignInResult& result = p_signin.Result();
     KeyChain::SetString(QUICK_SIGN_IN_TOKEN, result.QuickSigninToken);
     KeyChain::SetString(USER_ID, result.UserId);
+    if (const auto* before = UserDBUtil::Local(m_role.dB); before && before->Id != result.UserId)
+        co_await LeaveBackend(m_role);
     m_role.dBIO.ReplaceUnique<AuthToken>({result.AuthorizationToken, result.AuthorizationTokenSignature});
 
     const auto user = Call(m_role.dBIO, Api::Users::Get, {result.UserId}, FAILED);

@@ -15,9 +15,9 @@ namespace {
 
 /// Signs a server in with an e-mail address and a password.
 struct BackendHelper {
-    /// The address and password of the server's options, unless it has a token there.
+    /// The address and password of the server's options.
     static std::optional<Api::PasswordCredentials> Credentials() {
-        if (CLIOptions::Token() || !CLIOptions::Email() || !CLIOptions::Password()) return std::nullopt;
+        if (!CLIOptions::Email() || !CLIOptions::Password()) return std::nullopt;
         return Api::PasswordCredentials{*CLIOptions::Email(), *CLIOptions::Password()};
     }
 
@@ -60,7 +60,8 @@ private:
 struct ServerTokenCreator : DrovSystem {
     void Initialize() {
         if (!*BackendOfProcess) return;
-        if (const auto account = BackendHelper::Credentials()) return m_routine.Start(SignIn(*account));
+        const auto account = BackendHelper::Credentials();
+        if (account && !CLIOptions::Token()) return m_routine.Start(SignIn(*account));
         if (CLIOptions::Token())
             JDebug::Log("Sign in with a token");
         else
@@ -137,6 +138,10 @@ private:
             m_signIn.Start(SignInClient());
         else if (const auto account = BackendHelper::Credentials())
             m_signIn.Start(BackendHelper::Login(DBIO(), *account, m_status));
+        else if (!std::exchange(m_hasComplained, true))
+            JDebug::LogError(
+                "The token of this server has run out. Start it again with a new one, or with email= and "
+                "password=, with which it can sign in by itself");
     }
 
     Engine::Routine SignInClient() {
@@ -146,9 +151,11 @@ private:
         JDebug::Log(!signIn.HasFailed()                     ? "QuickSignIn success"
                     : ErrorOf(signIn) == EAuthError::Banned ? "Banned"
                                                             : "Cannot auto sign in: " + signIn.ErrorMessage());
-        // The device's own token is void too. Without any token, the player gets the form to sign in.
+        // Without any token, the player gets the form to sign in, or reads of the ban. Nobody would fill in the form
+        // for a test bot, so it goes on trying here.
+        const bool mayWork = !signIn.HasFailed() || ErrorOf(signIn) == EAuthError::Unreachable || CLIOptions::IsBot();
         DBIOEntity* const token = DBIO().UniqueEntity<AuthToken>();
-        if (signIn.HasFailed() && ErrorOf(signIn) == EAuthError::Refused && token) token->Remove<AuthToken>();
+        if (!mayWork && token) token->Remove<AuthToken>();
     }
 
     std::optional<uint32_t> m_dueAt;
@@ -157,6 +164,7 @@ private:
     EStatus m_status = EStatus::OK;  ///< of the server's last sign-in
     Backoff m_backoff;
     double m_nextSignIn = 0;
+    bool m_hasComplained = false;
 };
 
 }

@@ -49,11 +49,30 @@ void ShopUtility::ReadOwnedItems(Contexts& p_client) {
 
 namespace Drovix::DB::Shop {
 
-struct ShopContentGetter : DelayedInitSystem {
-    bool IsReady() override { return CanCall(DBIO(), Api::Shop::GetDailyOffer) && UserDBUtil::Local(DB()); }
-    void Setup() override { m_routine.Start(Read()); }
+/// Reads something for each user who signs in here.
+class ALocalUserReader : public DrovSystem {
+public:
+    void Execute() {
+        const auto* user = UserDBUtil::Local(DB());
+        if (!user || m_user == user->Id || !CanCall(DBIO(), Api::Shop::GetDailyOffer)) return;
+        m_user = user->Id;
+        Start();
+    }
+
+protected:
+    ~ALocalUserReader() = default;
+    virtual void Start() = 0;
 
 private:
+    std::string m_user;
+};
+
+struct ShopContentGetter final : ALocalUserReader {
+private:
+    void Start() override {
+        if (DB().HasUnique<ShopContent>()) DB().DestroyUnique<ShopContent>();  // of the user before
+        m_routine.Start(Read());
+    }
     Engine::Routine Read() {
         const Drovix::Shop::ShopUtility::Shelves all;
         for (; UserDBUtil::Local(DB()); co_await Engine::Seconds(RETRY_SECONDS)) {
@@ -68,9 +87,9 @@ private:
     Engine::RunningRoutine m_routine;
 };
 
-struct LocalUserOwnedItemsGetter : DelayedInitSystem {
-    bool IsReady() override { return UserDBUtil::Local(DB()); }
-    void Setup() override { Drovix::Shop::ShopUtility::ReadOwnedItems(Role()); }
+struct LocalUserOwnedItemsGetter final : ALocalUserReader {
+private:
+    void Start() override { Drovix::Shop::ShopUtility::ReadOwnedItems(Role()); }
 };
 
 struct OwnedItemsApiReader final : ARequestHandler<OwnedItemsRequest, Api::Assets::GetOwned> {

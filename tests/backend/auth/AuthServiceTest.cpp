@@ -2,6 +2,9 @@
 #include "core/device/Device.h"
 #include "core/device/KeyStore.h"
 #include "core/math/Random.h"
+#include "data/body/Players.h"
+#include "data/net/Connections.h"
+#include "net/inputs/InputService.h"
 #include "tests/TestOnline.h"
 
 namespace Drovix::DB::Auth {
@@ -86,6 +89,33 @@ TEST(AuthService, OpensTheAccountOfABotOnlyWithTheSecret) {
     EXPECT_EQ(signIn("a guess").ErrorMessage(), "Wrong credentials.");
 }
 
+TEST(AuthService, NothingThatOneUserHasAskedForIsDoneForTheNext) {
+    TestOnline online;
+    Contexts& client = online.AddPlayer("Ann");
+    const std::string bob = online.IdOf("Bob");
+    const auto plays = [&](const std::string& p_user) {
+        const GameEntity* player = LocalPlayerOf(client.game);
+        return player && player->Get<Users::UserRef>().UserID == p_user;
+    };
+    WAIT(online, plays(online.IdOf("Ann")));
+    const CallOptions ofAnn = GetCallOptions(client.dBIO, Api::Users::GetMany);
+    // Without a connection, her wish for a new name waits.
+    client.State<Networking::NetworkSetup>().WaitsUntilReady = true;
+    client.uI.SetUnique<Users::UI::Onboarding>({});
+    online.Match().Disconnect();
+    WAIT(online, client.network.GetGroup(AllOf<Networking::NetworkPeer>()).empty());
+    CreateInput<Users::UI::Inputs::SetUserDisplayName>(client, {"Annabel"});
+    online.RunTicks(5);
+
+    const auto [email, password] = online.Services.Player("Bob");
+    online.Ended(client.State<AuthService>().SignInWithPassword(email, password));
+    client.uI.DestroyUnique<Users::UI::Onboarding>();
+    WAIT(online, plays(bob));
+    online.RunTicks(60);
+    EXPECT_EQ(online.Services.CallsTo("user.v1.Users/SetDisplayName"), 0);
+    EXPECT_EQ(StatusOf(online.Ended(Call(ofAnn, Api::Users::GetMany, {}))), EStatus::Cancelled);
+}
+
 /// A platform's sign-in that knows nobody until the player has been asked.
 struct ScriptedKit : IAppleSignIn, IGooglePlayGames {
     template <class T>
@@ -164,6 +194,16 @@ TEST(TokenRefresher, SignsInAtOnceWhenTheTokenHasRunOutDuringASleepAndNoCallerNo
     };
     sleep(online.Server());
     sleep(online.AddPlayer("Ann"));
+}
+
+/// Without a token, the player gets the form.
+TEST(TokenRefresher, GivesUpWhenThePlayerHasLoggedOutBefore) {
+    TestOnline online;
+    Contexts& client = online.AddPlayer("Ann");
+    AuthUtil::ClearCredentials();
+    online.Services.Skip(std::chrono::hours(2));
+    (void)Call(client.dBIO, Api::Users::GetMany, {});
+    WAIT(online, !client.dBIO.HasUnique<AuthToken>());
 }
 
 }

@@ -13,6 +13,31 @@ TEST(ServerSignIn, TriesAgainSoonWhenTheServicesFail) {
     EXPECT_FALSE(online.Match(1).Log.Contains("refuses the e-mail address and password"));
 }
 
+TEST(ServerSignIn, WithATokenThatHasRunOutTakesThePasswordOrSaysThatItCannotGoOn) {
+    TestOnline online;
+    const auto [email, password] = online.Services.Server();
+    for (const bool hasPassword : {true, false}) {
+        const auto signIn = Call(online.Server().dBIO, Api::ServerAuthentication::PasswordSignin, {email, password});
+        const Text token = online.Ended(signIn).Result().AuthorizationToken;
+        StartOptions options{.Token = token, .ServerName = "second", .WorldLeader = "main"};
+        if (hasPassword) options.Email = email, options.Password = password;
+        const Replaced own(CLIOptions::Current, options);
+        TestMatch match({ETarget::Server});
+        match.RunTicks(5);
+        EXPECT_EQ(match.Server().dBIO.Unique<AuthToken>().Token, token);
+
+        online.Services.Skip(std::chrono::hours(2));
+        (void)Call(match.Server().dBIO, Api::Users::GetMany, {});
+        const auto isOver = [&] {
+            const Replaced same(CLIOptions::Current, options);
+            match.RunTicks(1);
+            return hasPassword ? match.Server().dBIO.Unique<AuthToken>().Token != token
+                               : match.Log.Contains("The token of this server has run out");
+        };
+        WAIT(online, isOver());
+    }
+}
+
 TEST(ServerSignIn, SaysOnceThatTheServicesDoNotKnowTheServersName) {
     TestOnline online;
     online.AddServer("nowhere");

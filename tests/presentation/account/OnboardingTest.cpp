@@ -4,6 +4,8 @@
 #include "core/assets/AssetLoad.h"
 #include "core/device/KeyStore.h"
 #include "core/device/PushNotifications.h"
+#include "data/backend/RecordCache.h"
+#include "data/meta/Cards.h"
 #include "data/realm/Realms.h"
 #include "data/replication/Snapshots.h"
 #include "data/telemetry/Analytics.h"
@@ -13,6 +15,7 @@
 #include "engine/ui/controls/TextField.h"
 #include "presentation/account/onboarding/AppVersion.h"
 #include "presentation/account/onboarding/OnboardingStep.h"
+#include "services/Belongings.h"
 #include "tests/TestHands.h"
 #include "tests/TestOnline.h"
 #include "tests/backend/TestUser.h"
@@ -64,19 +67,43 @@ TEST_F(Start, TheSecondOneWaitsForTheServicesAndThenAsksNothing) {
     EXPECT_FALSE(client.uI.HasUnique<Onboarding>());
 }
 
-TEST_F(Start, ComesBackWhenTheServicesHaveForgottenWhatTheDeviceRemembers) {
+TEST_F(Start, ComesBackWhenTheServicesRefuseThePlayerAndThenAnotherOneCanPlay) {
+    const std::string ann = Online.IdOf("Ann"), bob = Online.IdOf("Bob");
     Online.Services.Hold(VERSION_CHECK);
     Contexts& client = Launch(Online.Services.Player("Ann"));
     Online.Services.Heal();
-    WAIT(Online, client.game.Is<Players::LocalPlayer>() && !client.uI.HasUnique<Onboarding>());
-    const std::string ann = Online.IdOf("Ann");
+    const auto plays = [&](const std::string& p_user) {
+        const GameEntity* player = LocalPlayerOf(client.game);
+        return player && player->Get<UserRef>().UserID == p_user && !client.uI.HasUnique<Onboarding>();
+    };
+    WAIT(Online, plays(ann) && client.dB.HasUnique<DB::Shop::ShopContent>());
+    std::string card;
     {
         Services::Call call(Online.Services.Store());
         call.Db.Run("DELETE FROM tokens WHERE user = ?", {ann});
+        card = Services::GiveCard(call, bob, "CardWhetstone").Id;
         call.Commit();
     }
     (void)DB::Call(client.dBIO, Api::Users::GetMany, {});
-    WAIT(Online, client.uI.HasUnique<Onboarding>());
+    WAIT(Online, Shows("Team up. Take the valley.") && FindTouchable("Play"));
+    Tap("Play");
+    WAIT(Online, FindTouchable("Accept").has_value());
+    Tap("Accept");
+    const auto [email, password] = Online.Services.Player("Bob");
+    Type(email);
+    Type(password);
+    WAIT(Online, plays(bob));
+    EXPECT_EQ(DB::UserDBUtil::Local(client.dB)->DisplayName, "Bob");
+    const auto hasCard = [&] {
+        const GameEntity* cards =
+            client.game.Find<Indices::CardsCollection>(LocalPlayerOf(client.game)->Get<Id>().Value);
+        return cards && std::ranges::count(cards->Get<Cards::CardsCollection>().Cards, Text(card),
+                                           &Cards::CardInstance::InstanceId) == 1;
+    };
+    WAIT(Online, plays(bob) && hasCard());
+    WAIT(Online,
+         client.dB.HasUnique<DB::Shop::ShopContent>() && client.dB.Find<Indices::DBId>(bob)->Has<DB::OwnedItems>());
+    EXPECT_FALSE(Online.Server().network.Find<Indices::UniqueUserRef>(ann)) << "her place must be free";
 }
 
 TEST_F(Start, EndsForAProgramThatIsTooOld) {
@@ -90,7 +117,7 @@ TEST_F(Start, EndsForAProgramThatIsTooOld) {
     EXPECT_TRUE(client.uI.HasUnique<Onboarding>());
 }
 
-TEST_F(Start, EndsForABannedAccount) {
+TEST_F(Start, StopsForABannedAccountUntilTheBanIsLifted) {
     Online.Services.Hold(VERSION_CHECK);
     Contexts& client = Launch(Online.Services.Player("Ann"));
     Online.Services.Heal();
@@ -99,6 +126,8 @@ TEST_F(Start, EndsForABannedAccount) {
     RunTicks(60);
     EXPECT_TRUE(client.uI.HasUnique<Onboarding>());
     EXPECT_FALSE(Online.Match().Connection());
+    Online.Services.Heal();
+    WAIT(Online, client.game.Is<Players::LocalPlayer>() && !Shows("You are banned"));
 }
 
 TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasAName) {
@@ -135,6 +164,33 @@ TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasA
     WAIT(Online, !player.Has<Players::InFTUe>() && !FindTouchable("NameField"));
     RunTicks(30);
     EXPECT_FALSE(client.uI.HasUnique<Players::UI::ChangeNameMenu>());
+}
+
+/// Nobody would fill in a form for it.
+TEST(StartOfABot, GoesOnTryingWhenItIsRefused) {
+    constexpr const char* SIGN_IN = "auth.v1.LoginPassword";
+    TestServices services;
+    const Replaced device(DeviceFolders::Current, DeviceFolders::Below(services.Folder()));
+    const Replaced backend(DB::BackendOfProcess, DB::BackendAddress::Of(services.Address()));
+    const Replaced options(CLIOptions::Current, {.Password = "of all bots", .IsBot = true});
+    services.Fail(SIGN_IN, Refusal::Unauthenticated, 2);
+    TestMatch match({ETarget::Client}, TestMatch::WithOnboarding(TestMatch::ConfigsOfGame()));
+    const auto wait = [&](const std::function<bool()>& p_isSo) {
+        return StepUntil(p_isSo, [&] {
+            match.RunTicks(1);
+            std::this_thread::sleep_for(std::chrono::microseconds(500));
+        });
+    };
+    Contexts& bot = match.Client();
+    const auto plays = [&] { return DB::UserDBUtil::Local(bot.dB) && !bot.uI.HasUnique<Onboarding>(); };
+    ASSERT_TRUE(wait(plays)) << match.Errors();
+
+    const DB::AuthToken before = bot.dBIO.Unique<DB::AuthToken>();
+    services.Skip(std::chrono::hours(2));
+    services.Fail(SIGN_IN, Refusal::Unauthenticated, 2);
+    (void)DB::Call(bot.dBIO, Api::Users::GetMany, {});
+    ASSERT_TRUE(wait([&] { return bot.dBIO.Unique<DB::AuthToken>().Token != before.Token; })) << match.Errors();
+    EXPECT_TRUE(plays());
 }
 
 /// A chain that the test writes itself. It begins with its object "Step".

@@ -1,9 +1,11 @@
 // The steps in which a player gets an account and a name.
 #include "backend/auth/AuthService.h"
+#include "backend/calls/Backoff.h"
 #include "backend/calls/Call.h"
 #include "core/base/CLIOptions.h"
 #include "core/base/JDebug.h"
 #include "core/base/VersionOptions.h"
+#include "core/components/Components.h"
 #include "core/device/KeyStore.h"
 #include "core/localization/TermTable.h"
 #include "core/views/Listed.h"
@@ -22,11 +24,12 @@ using namespace DB::Auth;
 using Engine::Routine;
 using Engine::TextField;
 
-/// True when the sign-in has failed because of a ban. Then the screen for banned players appears.
-static bool NoteBan(Contexts& p_role, const AuthOperation& p_failed) {
-    if (ErrorOf(p_failed) != EAuthError::Banned) return false;
-    p_role.game.CreateEntity().Set<Moderation::Banned>(true);
-    return true;
+/// While this entity exists, the screen for banned players is there.
+static GameEntity& NoteBan(Contexts& p_role) {
+    JDebug::Log("Banned");
+    GameEntity& note = p_role.game.CreateEntity();
+    note.Set<Moderation::Banned>(true);
+    return note;
 }
 
 /// The English messages of these steps are also their terms. A message that no table has is shown in English.
@@ -39,18 +42,23 @@ class AutoLoginStep final : public SimpleOnboardingStep {
     Routine StartStep() override {
         constexpr double PATIENCE_SECONDS = 20;
         const double end = Engine::SecondsSinceStart() + PATIENCE_SECONDS;
+        DB::Backoff afterRefusal;
+        EntityHandle<GameEntity> ban;
         AuthOperation signIn = Role().State<AuthService>().QuickSignIn();
         for (;; signIn = Role().State<AuthService>().QuickSignIn()) {
             co_await signIn;
-            const bool mayWork = signIn.HasFailed() && ErrorOf(signIn) == EAuthError::Unreachable;
-            // A test bot tries for ever, because nobody can fill in the form for it.
-            const bool isPatient = CLIOptions::IsBot() || Engine::SecondsSinceStart() < end;
-            if (!mayWork || !isPatient) break;
-            co_await Engine::Seconds(DB::RETRY_SECONDS);
+            if (!signIn.HasFailed()) break;
+            JDebug::Log("Cannot auto sign in: " + signIn.ErrorMessage());
+            const EAuthError error = ErrorOf(signIn);
+            if (error == EAuthError::Banned && !ban) ban = NoteBan(Role());
+            // A ban may be lifted, and nobody can fill in the form for a test bot.
+            const bool isPatient = error == EAuthError::Banned || CLIOptions::IsBot() ||
+                                   (error == EAuthError::Unreachable && Engine::SecondsSinceStart() < end);
+            if (!isPatient) break;
+            co_await Engine::Seconds(error == EAuthError::Unreachable ? DB::RETRY_SECONDS : afterRefusal.Next());
         }
-        if (signIn.HasFailed() && NoteBan(Role(), signIn)) co_return JDebug::Log("Banned");
-        JDebug::Log(signIn.HasFailed() ? "Cannot auto sign in: " + signIn.ErrorMessage()
-                                       : "Signed in as " + signIn.Result().UserId);
+        if (!signIn.HasFailed()) JDebug::Log("Signed in as " + signIn.Result().UserId);
+        if (ban) ban.Get()->Set<Destroyed>(true);
         NextStep();
     }
 };
@@ -99,7 +107,10 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
 
     void ShowFailure(const AuthOperation& p_signIn) const {
         JDebug::Log("Failed to sign in: " + p_signIn.ErrorMessage());
-        if (!NoteBan(Role(), p_signIn)) m_error->SetPlainText(Translated(p_signIn.ErrorMessage()));
+        if (ErrorOf(p_signIn) == EAuthError::Banned)
+            NoteBan(Role());
+        else
+            m_error->SetPlainText(Translated(p_signIn.ErrorMessage()));
         Role().analytics.CreateEntity().Add<Analytics::Events::FTUEFailedSignInEvent>({p_signIn.ErrorMessage()});
         // The key Enter has removed the focus, and the player wants to correct the text.
         if (Clicked() == "SignIn") (ErrorOf(p_signIn) == EAuthError::NoEmail ? m_email : m_password)->SetFocus(true);
