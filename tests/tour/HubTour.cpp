@@ -74,7 +74,14 @@ TEST_F(FirstStart, FromTheTitleToTheHub) {
     WAIT(Online, FindTouchable("Accept").has_value());
     Tap("Accept");
     RunTicks(15);
+    EXPECT_TRUE(Shows("Please sign in again."));
     Stop("start-sign-in-again");
+    const auto [email, password] = Online.Services.Player("Bob");
+    Type(email);
+    Type(password);
+    WAIT(Online, Shows("Bob") && !Shows("Loading…"));
+    RunTicks(30);
+    Stop("start-another");
 }
 
 TEST_F(Tour, ThroughTheMenusOfTheHub) {

@@ -104,14 +104,13 @@ AuthOperation AuthService::QuickSignIn() {
     if (CLIOptions::IsBot()) return BotLogin();
     if (!KeyChain::KeyExist(QUICK_SIGN_IN_TOKEN) || !KeyChain::KeyExist(USER_ID))
         return Failed(EAuthError::NoCachedCredentials, "No credentials in cache.");
-    return Begin(
-        Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {KeyChain::GetString(QUICK_SIGN_IN_TOKEN)}, FAILED));
+    return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {KeyChain::GetString(QUICK_SIGN_IN_TOKEN)}));
 }
 
 AuthOperation AuthService::SignInWithPassword(const std::string& p_email, const std::string& p_password) {
     if (p_email.empty()) return Failed(EAuthError::NoEmail, "Email address is empty.");
     if (p_password.empty()) return Failed(EAuthError::NoPassword, "Password is empty.");
-    return Begin(Call(m_role.dBIO, Api::LoginPasswordConnection::Signin, {p_email, p_password}, FAILED));
+    return Begin(Call(m_role.dBIO, Api::LoginPasswordConnection::Signin, {p_email, p_password}));
 }
 
 AuthOperation AuthService::Begin(AsyncOperation<SignInResult> p_signin) {
@@ -138,6 +137,7 @@ Engine::Routine AuthService::AskProvider(IOAuthTokenProvider& p_provider, AuthOp
 
 Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_signin, AuthOperation p_operation) {
     co_await p_signin;
+    if (p_signin.HasFailed()) JDebug::LogWarning(std::string(FAILED) + ": " + p_signin.ErrorMessage());
     if (FailsWith(p_operation, p_signin)) co_return;
     const SignInResult& result = p_signin.Result();
     KeyChain::SetString(QUICK_SIGN_IN_TOKEN, result.QuickSigninToken);

@@ -73,6 +73,7 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
 
     Routine StartStep() override {
         OfferMethods();
+        if (LocalUser()) m_error->SetText(Translated("Please sign in again."));
         for (;;) {
             co_await Click();
             m_loading->Show();

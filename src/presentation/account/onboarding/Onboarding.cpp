@@ -82,13 +82,52 @@ void SimpleOnboardingStep::NextStep() {
 
 void SimpleOnboardingStep::Skip() { GoToStep(m_next.Get()); }
 
+struct StageSettings {
+    AssetReference Stage;  ///< an object with a camera
+    float Sway = 4;        ///< degrees to each side
+    float SwaySeconds = 24;
+};
+FIELDS(StageSettings, Stage, Sway, SwaySeconds)
+
+/// Its object is a curtain. It opens when a piece of the world is loaded behind it. It stays closed over a game that
+/// was interrupted.
+class OnboardingStage final : public Engine::ComponentWith<StageSettings> {
+public:
+    void Open() {
+        if (CLIOptions::IsBot()) return;
+        m_asset.Want(Get().Stage, [this](Assets::AssetLoad& p_stage) {
+            if (!p_stage.Prefab()) return;
+            m_stage = p_stage.Prefab()->Clone();
+            m_crane = FindPart(*m_stage, "Crane");
+            Engine::TweenAlpha(Engine::Ensure<Engine::CanvasGroup>(Owner()), 0, 0.6f);
+        });
+    }
+
+private:
+    void OnUpdate() override {
+        const auto swing = static_cast<float>(std::sin(2 * std::numbers::pi * Engine::GameTime() / Get().SwaySeconds));
+        if (m_crane) m_crane->SetLocalRotation(Quaternion::FromEuler({0, Get().Sway * swing, 0}));
+    }
+    void OnDestroy() override {
+        m_asset.Clear();
+        if (m_stage) m_stage->Destroy();
+    }
+
+    Assets::AssetSlot m_asset;
+    Engine::Ref<Engine::Object> m_stage, m_crane;
+};
+
 struct OnboardingSettings {
     PartName FirstStep;
 };
 FIELDS(OnboardingSettings, FirstStep)
 
 class OnboardingView final : public Engine::ComponentWith<OnboardingSettings, Drovix::UI::ScreenView<>> {
-    void Initialize() override { m_routine.Start(Play()); }
+    void Initialize() override {
+        if (!DB::UserDBUtil::Local(Role().dB))
+            for (OnboardingStage* stage : Owner().FindAllBelow<OnboardingStage>()) stage->Open();
+        m_routine.Start(Play());
+    }
 
     Engine::Routine Play() {
         OnboardingStep* step = m_firstStep.Get();
@@ -103,37 +142,6 @@ class OnboardingView final : public Engine::ComponentWith<OnboardingSettings, Dr
 
     Linked<OnboardingStep> m_firstStep{*this, &Settings::FirstStep};
     Views::LinkedRoutine m_routine{*this};
-};
-
-struct StageSettings {
-    AssetReference Stage;  ///< an object with a camera
-    float Sway = 4;        ///< degrees to each side
-    float SwaySeconds = 24;
-};
-FIELDS(StageSettings, Stage, Sway, SwaySeconds)
-
-/// Its object is a curtain. It opens when a piece of the world is loaded behind it.
-class OnboardingStage final : public Engine::ComponentWith<StageSettings> {
-    void OnStart() override {
-        if (CLIOptions::IsBot()) return;
-        m_asset.Want(Get().Stage, [this](Assets::AssetLoad& p_stage) {
-            if (!p_stage.Prefab()) return;
-            m_stage = p_stage.Prefab()->Clone();
-            m_crane = FindPart(*m_stage, "Crane");
-            Engine::TweenAlpha(Engine::Ensure<Engine::CanvasGroup>(Owner()), 0, 0.6f);
-        });
-    }
-    void OnUpdate() override {
-        const auto swing = static_cast<float>(std::sin(2 * std::numbers::pi * Engine::GameTime() / Get().SwaySeconds));
-        if (m_crane) m_crane->SetLocalRotation(Quaternion::FromEuler({0, Get().Sway * swing, 0}));
-    }
-    void OnDestroy() override {
-        m_asset.Clear();
-        if (m_stage) m_stage->Destroy();
-    }
-
-    Assets::AssetSlot m_asset;
-    Engine::Ref<Engine::Object> m_stage, m_crane;
 };
 
 }
