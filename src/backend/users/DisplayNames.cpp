@@ -2,6 +2,8 @@
 
 #include <strings.h>
 
+#include <algorithm>
+
 #include "backend/users/UserDBUtil.h"
 #include "core/base/JDebug.h"
 #include "core/systems/Scheduled.h"
@@ -9,16 +11,27 @@
 #include "data/world/Users.h"
 #include "engine/Clock.h"
 #include "engine/Routine.h"
+#include "engine/ui/text/Markup.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Users {
 
+bool IsInvisible(char32_t p_letter) {
+    static constexpr std::pair<char32_t, char32_t> KINDS[] = {
+        {0, ' '},         {0x7f, 0xa0},     {0xad, 0xad},     {0x34f, 0x34f},   {0x61c, 0x61c},
+        {0x115f, 0x1160}, {0x1680, 0x1680}, {0x17b4, 0x17b5}, {0x180b, 0x180f}, {0x2000, 0x200f},
+        {0x2028, 0x202f}, {0x205f, 0x206f}, {0x2800, 0x2800}, {0x3000, 0x3000}, {0x3164, 0x3164},
+        {0xfe00, 0xfe0f}, {0xfeff, 0xfeff}, {0xffa0, 0xffa0}, {0xfff0, 0xfffb}, {0xe0000, 0xe0fff}};
+    return std::ranges::any_of(KINDS,
+                               [&](auto p_kind) { return p_letter >= p_kind.first && p_letter <= p_kind.second; });
+}
+
 ENameFault CheckDisplayName(std::string_view p_name, const DB::BackendConfigComponent& p_config) {
-    int64_t units = 0;  // of 16 bits, as text fields count
-    for (const unsigned char byte : p_name) {
-        if (byte <= ' ' || byte == 0x7f) return ENameFault::HasSpace;
-        units += byte >= 0xf0 ? 2 : (byte & 0xc0) != 0x80;
-    }
+    const std::u32string letters = Engine::DecodeUtf8(p_name);
+    if (std::ranges::any_of(letters, IsInvisible)) return ENameFault::HasSpace;
+    // Text fields count units of 16 bits.
+    const int64_t units =
+        std::ssize(letters) + std::ranges::count_if(letters, [](char32_t p_letter) { return p_letter > 0xffff; });
     if (units == 0 || units < p_config.MinNameCharacters) return ENameFault::TooShort;
     if (units > p_config.MaxNameCharacters) return ENameFault::TooLong;
     for (const char* reserved : {"Bot", "Player"})

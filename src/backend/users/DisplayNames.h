@@ -9,6 +9,9 @@ namespace Drovix::Users {
 enum class ENameFault : uint8_t { None, TooShort, TooLong, HasSpace, Reserved };
 VALUES(ENameFault, None, TooShort, TooLong, HasSpace, Reserved)
 
+/// True for spaces, and for letters that have no picture. With one of these, two players could seem to have one name.
+bool IsInvisible(char32_t p_letter);
+
 /// The rules for a name that a player chooses. Only the backend knows whether it is a bad word.
 ENameFault CheckDisplayName(std::string_view p_name, const DB::BackendConfigComponent& p_config);
 

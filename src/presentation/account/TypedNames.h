@@ -3,17 +3,18 @@
 #include <algorithm>
 #include <string>
 
+#include "backend/users/DisplayNames.h"
 #include "data/world/Users.h"
 #include "engine/Clock.h"
 #include "engine/ui/text/Markup.h"
 
 namespace Drovix::Users::UI {
 
-/// Removes spaces, and makes all letters after the first one lower case. It knows the alphabets of our languages, and
-/// doesn't depend on the device's locale.
+/// Removes what nobody sees, such as spaces, and makes all letters after the first one lower case. It knows the
+/// alphabets of our languages, and doesn't depend on the device's locale.
 inline std::string NormalizedName(std::string_view p_typed) {
     std::u32string name = Engine::DecodeUtf8(p_typed);
-    std::erase(name, U' ');
+    std::erase_if(name, IsInvisible);
     for (size_t i = 1; i < name.size(); ++i) {
         const char32_t letter = name[i];
         const bool isCapital =
