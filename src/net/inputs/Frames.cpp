@@ -72,18 +72,18 @@ uint32_t Frames::FirstWithFewer(uint32_t p_than, uint32_t p_tick, uint32_t p_cli
     }
 }
 
-void Frames::MoveUnoffered(uint32_t p_first, ESimulationOrder p_phase, uint32_t p_to) {
-    std::vector<InputRecord> moved;
+void Frames::MoveUnoffered(uint32_t p_first, uint32_t p_due, ESimulationOrder p_phase, uint32_t p_to) {
+    std::vector<std::pair<uint32_t, InputRecord>> moved;
     for (auto frame = m_frames.lower_bound(p_first); frame != m_frames.end(); ++frame) {
         std::vector<InputRecord>& inputs = frame->second.Inputs;
         for (InputRecord& input : inputs)
             if (!input.WasOffered(p_phase)) {
                 Forget(input);
-                moved.push_back(std::move(input));
+                moved.emplace_back(p_to + (std::max(frame->first, p_due) - p_due), std::move(input));
             }
         std::erase_if(inputs, [](const InputRecord& p_input) { return !p_input.Data; });
     }
-    for (InputRecord& input : moved) Add(p_to, std::move(input));
+    for (auto& [tick, input] : moved) Add(tick, std::move(input));
 }
 
 void Frames::MoveIds(uint32_t p_first, uint64_t p_last, uint32_t p_to) {

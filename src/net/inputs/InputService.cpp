@@ -174,9 +174,10 @@ void InputService::HandleCurrentInputs(ESimulationOrder p_phase, uint32_t p_tick
         if (p_tick == 0) return;
         if (p_phase != ESimulationOrder::During) m_handled = p_tick;
         if (p_phase != ESimulationOrder::During && p_tick != m_present) {
-            // The clock was corrected. That must not cost any tap of the player, or any message of the server.
+            // The clock was corrected. That must not cost any tap of the player, or any message of the server. And what
+            // a client has sent ahead must not run all at once, or its player would stop walking.
             const uint32_t previous = std::max(m_present, 1u) - 1;
-            m_frames.MoveUnoffered(std::min(previous, p_tick), p_phase, p_tick - 1);
+            m_frames.MoveUnoffered(std::min(previous, p_tick), previous, p_phase, p_tick - 1);
             m_pauseEnds.clear();
             SetPresent(p_tick);
         }

@@ -190,6 +190,26 @@ TEST_F(InputServiceTest, NeitherLosesNorRepeatsATapWhenTheClockIsCorrected) {
     EXPECT_TRUE(Wire->Sent.empty());
 }
 
+TEST_F(InputServiceTest, KeepsTheTurnOfWhatWasSentAheadWhenTheClockJumps) {
+    for (const int jump : {-500, -2, 2, 500}) {
+        const uint32_t tick = 1000 + jump;
+        BareRole server(ETarget::Server);
+        Heard<Jump> jumps(*server.State);
+        auto& service = server.State->State<InputService>();
+        server.RunTick(1000);
+        const auto send = [&](uint32_t p_id) {
+            const PacketInfos header{.Id = p_id, .Tick = p_id, .DataKey = DATA_KEY<Jump>};
+            const Packet packet = InputPacket(header, MakeComponent<Jump>({}));
+            service.ReceiveInput(PLAYER, header, packet.Payload().subspan(PacketInfos::HEADER_SIZE));
+        };
+        for (const uint32_t sent : {1000u, 1001u, 1004u}) send(sent);
+        for (uint32_t i = 1; i <= 200; ++i) server.RunTick(tick + i);
+        std::string story;
+        for (const auto& line : jumps.Lines) story += std::to_string(line.Tick - tick) + " ";
+        EXPECT_EQ(story, "1 2 5 ") << "after a jump by " << jump;
+    }
+}
+
 TEST_F(InputServiceTest, OffersThePastAgainInAReplayAndKeepsWhatArrivesMeanwhileForThePresent) {
     Heard<Jump> jumps(Role, During);
     Heard<Time::PingResponse> answers(Role, Before);
