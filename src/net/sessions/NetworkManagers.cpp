@@ -3,8 +3,11 @@
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "core/types/TypeTable.h"
+#include "data/body/Players.h"
 #include "data/net/NetworkConfig.h"
 #include "data/replication/Snapshots.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
 #include "net/inputs/InputService.h"
 #include "net/sessions/EntityConnection.h"
 #include "net/sessions/NetworkSetup.h"
@@ -20,13 +23,24 @@ void AddNetworkReleases(TypeTable& p_types) {
 }
 
 /// State of a role. Where UDP is blocked, the transport finds that out within some seconds. The next server is called
-/// over TCP at once. A connection that was lost may mean another network, so then UDP has its chance again.
+/// over TCP at once, unless UDP has come back. A connection that was lost may mean another network, so then UDP has its
+/// chance again.
 struct WayToServers {
     bool IsOverTcp = false;
+    double MayReturnFrom = 0;
 
     void Note(const NetworkManager& p_ended) {
-        IsOverTcp = p_ended.Protocol() == EProtocol::Tcp && p_ended.WasConnected() &&
+        IsOverTcp = p_ended.Protocol() == EProtocol::Tcp && p_ended.WasConnected() && !p_ended.IsUdpOpen() &&
                     p_ended.GetClientConnectionError()->Reason != EDisconnectReason::Timeout;
+    }
+    bool MayReturnToUdp(const NetworkManager& p_manager, double p_now) const {
+        return p_manager.Protocol() == EProtocol::Tcp && p_manager.IsConnected() && p_manager.IsUdpOpen() &&
+               p_now >= MayReturnFrom;
+    }
+    /// A network may let only some datagrams through, so there is a long pause before the next time.
+    void ReturnToUdp(double p_now) {
+        constexpr double PAUSE_SECONDS = 600;
+        *this = {.MayReturnFrom = p_now + PAUSE_SECONDS};
     }
 };
 
@@ -104,9 +118,15 @@ struct NetworkUpdater : DrovSystem {
     void Update(NetworkEntity& p_endpoint) {
         const std::shared_ptr<NetworkManager> manager = p_endpoint.Get<NetworkHolder>().NetworkManager;
         if (!manager || p_endpoint.Is<Destroyed>()) return;
+        auto& way = Role().State<WayToServers>();
+        if (IsClient() && way.MayReturnToUdp(*manager, Setup().Now()) && IsOnWayToVillage()) {
+            JDebug::Log("UDP works again, so the client leaves the TCP bridge");
+            way.ReturnToUdp(Setup().Now());
+            return p_endpoint.Set<Destroyed>(true);
+        }
         if (manager->IsServer() || manager->IsConnected() || !manager->ConnectionFailed()) return manager->Update();
         const ClientConnectionError& error = *manager->GetClientConnectionError();
-        Role().State<WayToServers>().Note(*manager);
+        way.Note(*manager);
         const std::string text = "Client connection error (" + error.ToString() + ")";
         // A server closes the connection in this way to send a player to another server, before and after each match.
         const bool isFull = error.Reason == EDisconnectReason::ConnectionRejected;
@@ -114,8 +134,16 @@ struct NetworkUpdater : DrovSystem {
         isSentOn || isFull ? JDebug::LogWarning(text) : JDebug::LogError(text);
         Network().ReplaceUnique<LastConnectionError>(
             {isFull ? EConnectionErrorType::Full : EConnectionErrorType::NetworkManager,
-             static_cast<float>(Role().State<NetworkSetup>().Now())});
+             static_cast<float>(Setup().Now())});
         p_endpoint.Set<Destroyed>(true);
+    }
+
+private:
+    const NetworkSetup& Setup() const { return Role().State<NetworkSetup>(); }
+    /// Behind the loading screen, nobody notices that the connection is another one.
+    bool IsOnWayToVillage() const {
+        const GameEntity* player = LocalPlayerOf(Game());
+        return player && player->Is<Episodes::InHQ>() && !UI().GetGroup(AllOf<UI::LoadingScreenRequest>()).empty();
     }
 };
 

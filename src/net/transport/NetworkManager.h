@@ -64,6 +64,7 @@ public:
     int32_t Port() const { return m_provider->Port(); }
     bool IsConnected() const { return m_provider->IsConnected(); }
     EProtocol Protocol() const { return m_provider->Protocol(); }
+    bool IsUdpOpen() const { return m_provider->IsUdpOpen(); }
     EClientType ClientType() const { return m_provider->ClientType(); }
 
     /// Also after the connection was lost.

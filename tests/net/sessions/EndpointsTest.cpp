@@ -2,6 +2,9 @@
 #include "data/backend/Channels.h"
 #include "data/backend/Clients.h"
 #include "data/body/PlayerController.h"
+#include "data/body/Players.h"
+#include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
 #include "net/sessions/NetworkSetup.h"
@@ -156,6 +159,25 @@ TEST(Endpoints, AClientWithoutUdpCallsTheNextServerOverTcpAtOnceAndGoesBackAfter
     }
     match.Server().network.Unique<NetworkHolder>().NetworkManager->Dispose();
     ASSERT_TRUE(match.RunUntil([&] { return ProtocolsThatEndedBy("Timeout", match) == "Tcp Udp Udp "; }, 2000));
+}
+
+TEST(Endpoints, AClientGoesBackToUdpBehindTheLoadingScreenOnly) {
+    TestMatch match;
+    match.Wires.BlocksUdp = true;
+    match.LogIn(0, "ann");
+    Contexts& client = match.Client();
+    ASSERT_TRUE(match.RunUntil([&] { return LocalPlayerOf(client.game) != nullptr; }));
+    match.Wires.BlocksUdp = false;
+    const auto protocolAfter = [&](int p_ticks) {
+        for (; p_ticks > 0; match.RunTicks(1), --p_ticks)
+            if (GameEntity* player = LocalPlayerOf(client.game)) player->Set<Episodes::InHQ>(true);
+        const auto* holder = client.network.TryUnique<NetworkHolder>();
+        return holder && match.Connection() ? holder->NetworkManager->Protocol() : EProtocol::Any;
+    };
+    EXPECT_EQ(protocolAfter(100), EProtocol::Tcp) << "the player walks about";
+    client.uI.CreateEntity().Add<UI::LoadingScreenRequest>({});
+    EXPECT_EQ(protocolAfter(30), EProtocol::Udp);
+    EXPECT_EQ(match.Errors(), "");
 }
 
 TEST(Endpoints, TheInputsForOneServerNeverReachTheNext) {

@@ -15,11 +15,12 @@ inline ChannelSession& SessionOf(const NetworkEntity& p_channel) {
     return *p_channel.Get<VoiceChannel>().ChannelSession;
 }
 
-/// True when the client had to call its server over TCP. Voices need UDP.
+/// True when the client had to call its server over TCP, and UDP hasn't come back. Voices need UDP.
 inline bool IsUdpBlocked(Contexts& p_client) {
-    for (const NetworkEntity& holder : p_client.network.GetGroup(AllOf<Networking::NetworkHolder>()))
-        if (holder.Get<Networking::NetworkHolder>().NetworkManager->Protocol() == Networking::EProtocol::Tcp)
-            return true;
+    for (const NetworkEntity& holder : p_client.network.GetGroup(AllOf<Networking::NetworkHolder>())) {
+        const auto& connection = *holder.Get<Networking::NetworkHolder>().NetworkManager;
+        if (connection.Protocol() == Networking::EProtocol::Tcp && !connection.IsUdpOpen()) return true;
+    }
     return false;
 }
 
