@@ -233,6 +233,16 @@ TEST_F(VoiceChat, ComesBackAfterAnOutageWithGrowingPausesAndEndsWithItsSwitch) {
     EXPECT_EQ(ChannelsOf(1), 0u);
 }
 
+TEST_F(VoiceChat, NobodySpeaksWithTheLoginOfTheUserBefore) {
+    NetworkEntity& client = *Match.Client(0).network.UniqueEntity<VoiceClient>();
+    const auto before = client.Get<VoiceClient>().Client->GetLoginSession("before");
+    before->BeginLogin("test:1", Voip::Token::Sign({"before", "", std::time(nullptr) + 600}, TestVoice::KEY).ToText());
+    client.Replace<VoiceSession>({{"", "before", ""}, before});
+    Run(90);
+    EXPECT_EQ(client.Get<VoiceSession>().AccountId.Name, TestPlayers::NameOf(0));
+    EXPECT_GT(Level(HeardBy(1)), 0.1f);
+}
+
 TEST_F(VoiceChat, WhereUdpIsBlockedAlsoOneWhoOnlyListensReadsWhyEverybodyIsSilent) {
     Match.Wires.BlocksUdp = Service.IsAbsent = true;
     Match.Disconnect(1);

@@ -93,8 +93,10 @@ struct VoiceLoginSystem : AVoiceSystem {
         if (!Game().HasUnique<Networking::Snapshots::LastSnapshotAppliedTick>()) return;
         const auto* config = Config().TryUnique<VoiceConfigComponent>();
         if (!Sdk() || !Engine::Input::HasFocus() || !config || user.empty()) return;
-        if (m_routine.IsRunning() || !m_backoff.IsDue() || (Login() && Login()->State() != ELoginState::LoggedOut))
-            return;
+        // Another user may have signed in while the client was busy with a channel.
+        const bool isIn = Login() && Login()->State() != ELoginState::LoggedOut &&
+                          Network().Unique<VoiceSession>().AccountId.Name == user;
+        if (m_routine.IsRunning() || !m_backoff.IsDue() || isIn) return;
         Network().UniqueEntity<VoiceClient>()->Replace<VoiceSession>(
             {{config->Issuer, user, config->Domain}, Sdk()->GetLoginSession(user)});
         JDebug::Log("Start Voice Login");
