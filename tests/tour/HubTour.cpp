@@ -4,6 +4,7 @@
 #include "data/world/TimedSessions.h"
 #include "engine/ui/RectTransform.h"
 #include "net/inputs/InputService.h"
+#include "presentation/realm/map/MapFrame.h"
 #include "tests/tour/Tour.h"
 
 namespace Drovix {
@@ -186,6 +187,19 @@ TEST_F(Tour, AFriendWhoComesTooLateReadsHowLongTheMatchLastsAndPlaysTheNext) {
     AwaitMatch();
 }
 
+/// Checks that each marker on the map has a place: without one it would be in the corner.
+static void ExpectEachMarkerAtItsPlace() {
+    int markers = 0;
+    for (const auto& scene : Engine::Scene::All())
+        if (const Engine::Object* sheet = scene->FindObject("Sheet"))
+            for (const auto* marker : sheet->FindAllBelow<Tracking::UI::MapElement>()) {
+                if (marker->Owner().Name() != "Marker") continue;
+                EXPECT_GT(marker->NormalizedPosition.SqrLength(), 0);
+                ++markers;
+            }
+    EXPECT_GT(markers, 15) << "turrets, cores, bridges, landmarks";
+}
+
 TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     Contexts& bo = AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
@@ -217,6 +231,7 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     EXPECT_FALSE(Shows("Campsite")) << "nobody has been there";
     Stop("match-map");
     ExpectNoNameOnAnother();
+    ExpectEachMarkerAtItsPlace();
     Hold({EKey::M});
 
     for (GameEntity& core : Online.Server().game.GetGroup(AllOf<Arena::Core, Factions::FactionNameRef>()))

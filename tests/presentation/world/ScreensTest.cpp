@@ -102,6 +102,7 @@ TEST_F(Screens, APlayerInvitesIsAskedToTakeAThirdAndLeaves) {
     for (const EKey answer : {EKey::N, EKey::Y}) {
         Hold({EKey::Tab});
         Tap("Leave team");
+        RunTicks(150);  // longer than news stays
         EXPECT_TRUE(Shows("Leave your team?"));
         Hold({answer});
         EXPECT_FALSE(Shows("Leave your team?"));

@@ -79,8 +79,8 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken> {
 /// Shows its object only over a menu, where a player who is in a match couldn't see otherwise that somebody attacks.
 class InMenuOfMatchView final : public ViewOf<GameEntity> {
     void OnUpdate() override {
-        const bool isFighting = IsLinked() && Entity().Is<Episodes::InExploration>() && !Entity().Has<KnockedOut>();
-        m_group->SetAlpha(isFighting && Drovix::UI::IsMenuOpen(Role().uI) ? 1 : 0);
+        const bool isInMatch = IsLinked() && Entity().Is<Episodes::InExploration>();
+        m_group->SetAlpha(isInMatch && Drovix::UI::IsMenuOpen(Role().uI) ? 1 : 0);
     }
 
     Part<CanvasGroup> m_group{*this};

@@ -3,6 +3,7 @@
 #include "core/components/ViewComponents.h"
 #include "core/math/Vectors.h"
 #include "core/views/Listed.h"
+#include "data/body/Players.h"
 
 namespace Drovix::Tracking::UI {
 
@@ -13,7 +14,8 @@ static void TurnTo(Engine::Object& p_object, float p_degrees) {
 }
 
 WorldTransformComputer::WorldTransform ShownPoseOf(const GameEntity& p_entity) {
-    const auto* view = p_entity.TryGet<Views::ViewPrefabInstance>();
+    // The object of a landmark only makes its pin, and stays at the origin.
+    const auto* view = p_entity.Has<Players::Player>() ? p_entity.TryGet<Views::ViewPrefabInstance>() : nullptr;
     if (!view || !view->Instance) return WorldTransformComputer::GetWorldTransform(&p_entity);
     return {view->Instance->WorldPosition(), view->Instance->WorldRotation()};
 }

@@ -18,6 +18,7 @@ FIELDS(MapBoundsSettings, XRange, ZRange)
 /// The part of the world that the map's picture shows. Places outside of it are shown on its border.
 class MapBounds final : public Engine::ComponentWith<MapBoundsSettings> {
 public:
+    bool Shows(Vector3 p_place) const { return Get().XRange.IsInRange(p_place.X) && Get().ZRange.IsInRange(p_place.Z); }
     Vector2 GetNormalizedPosition(Vector3 p_place) const;
     float GetNormalizedLength(float p_metres) const { return p_metres / (Get().XRange.Max - Get().XRange.Min); }
     Vector2 GetWorldPosition(Vector2 p_normalized) const;  ///< x and z
@@ -103,7 +104,7 @@ private:
     Part<MapBounds> m_bounds{*this};
 };
 
-/// The place where the picture shows the entity: its object moves in each picture, and the entity only in ticks.
+/// The place where the picture shows the entity. A player's object moves in each picture, the entity only in ticks.
 WorldTransformComputer::WorldTransform ShownPoseOf(const GameEntity& p_entity);
 
 }

@@ -222,13 +222,17 @@ private:
         if (!viewer || !viewer->Has<TeamRef>() || !viewer->Has<FactionRef>()) return;
         std::erase_if(m_spawnedPoints, [&](const auto& p_spawned) {
             const auto* point = static_cast<const GameEntity*>(p_spawned.second.View->LinkedEntity());
-            if (point && m_points.Contains(*point) && IncludePoint(*point, *viewer)) return false;
+            if (point && m_points.Contains(*point) && IsWanted(*point, *viewer)) return false;
             p_spawned.second.Root->Destroy();
             return true;
         });
         for (GameEntity& point : m_points)
-            if (!m_spawnedPoints.contains(point.Get<Id>().Value) && IncludePoint(point, *viewer))
+            if (!m_spawnedPoints.contains(point.Get<Id>().Value) && IsWanted(point, *viewer))
                 m_spawnedPoints.emplace(point.Get<Id>().Value, Spawn(point));
+    }
+    /// A friend who is still in the village would stand in a corner of the map.
+    bool IsWanted(const GameEntity& p_point, const GameEntity& p_viewer) const {
+        return this->Bounds().Shows(GetWorldPosition(&p_point)) && IncludePoint(p_point, p_viewer);
     }
 
     struct Marker {

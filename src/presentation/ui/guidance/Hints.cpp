@@ -9,6 +9,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
+#include "data/ui/Communication.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
 #include "engine/input/Input.h"
@@ -213,7 +214,14 @@ struct HintsOverlayVisibilityUpdater : DrovSystem {
     bool IsReady() { return Game().Is<LocalPlayer>(); }
     void Update(UIEntity& p_overlay) {
         const bool isCovered = IsMenuOpen(UI()) || LocalPlayerOf(Game())->Has<CinematicRef>();
-        SetDisplayed(p_overlay, p_overlay.Has<Hint>() && !isCovered);
+        SetDisplayed(p_overlay, p_overlay.Has<Hint>() && !isCovered && !IsWheelOpen());
+    }
+
+private:
+    /// A hint would lie on the upper phrase of the wheel.
+    bool IsWheelOpen() {
+        using namespace Communication::UI;
+        return IsDisplayed(UI().UniqueEntity<CommunemotesOverlay>()) || IsDisplayed(UI().UniqueEntity<EmotesOverlay>());
     }
 };
 

@@ -48,6 +48,10 @@ TEST_F(GuidanceTest, AHintStaysUntilItIsAcknowledgedAndIsWordedForTheControls) {
     Episode.Await("a menu without hints on it", [&] { return !isDisplayed(); });
     Hold({Engine::EKey::Escape});
     Episode.Await("the hint again", isDisplayed);
+    Engine::Feed::Press(Engine::EKey::X);
+    Episode.Await("the wheel of phrases without a hint on it", [&] { return !isDisplayed(); });
+    Engine::Feed::Release(Engine::EKey::X);
+    Episode.Await("the hint once more", isDisplayed);
     RunTicks(30);
     Tap("Close");
     EXPECT_EQ(KeyChain::GetString("HintPrefTapOnPlay"), "true");
