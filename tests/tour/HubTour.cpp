@@ -191,8 +191,8 @@ TEST_F(Tour, AFriendWhoComesTooLateReadsHowLongTheMatchLastsAndPlaysTheNext) {
 static void ExpectEachMarkerAtItsPlace() {
     int markers = 0;
     for (const auto& scene : Engine::Scene::All())
-        if (const Engine::Object* sheet = scene->FindObject("Sheet"))
-            for (const auto* marker : sheet->FindAllBelow<Tracking::UI::MapElement>()) {
+        for (const Engine::Object* root : scene->Roots())
+            for (const auto* marker : root->FindAllBelow<Tracking::UI::MapElement>()) {
                 if (marker->Owner().Name() != "Marker") continue;
                 EXPECT_GT(marker->NormalizedPosition.SqrLength(), 0);
                 ++markers;
