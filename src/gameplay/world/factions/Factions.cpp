@@ -1,9 +1,11 @@
 // The sides of a match. The backend knows the faction of a user, and the server copies it to the player.
 #include "data/world/Factions.h"
 
+#include <set>
+
 #include "backend/users/UserDBUtil.h"
-#include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
+#include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/systems/Scheduled.h"
@@ -16,35 +18,48 @@
 
 namespace Drovix::Factions {
 
+using Templates::EntityTemplateInstance;
 using Users::UserRef;
 
 static bool AreFactionsDue(Contexts& p_role) {
     return p_role.config.HasUnique<FactionsConfigComponent>() && !p_role.game.Is<FactionSpawned>();
 }
 
+static std::set<Text> ClubsOf(Contexts& p_role) {
+    std::set<Text> clubs;
+    for (const AssetReference& club : p_role.config.Unique<FactionsConfigComponent>().Clubs)
+        clubs.insert(club.RuntimeKey());
+    return clubs;
+}
+
+/// Factions from a backup keep their ids, but their templates make them again, as the content has them today.
 struct FactionsCreator final : DelayedInitSystem {
+    void Initialize() {
+        Game().Set<FactionSpawned>(false);
+        for (GameEntity& restored : Game().GetGroup(AllOf<Faction, EntityTemplateInstance>()))
+            restored.Remove<Faction>();
+    }
     bool IsReady() override { return AreFactionsDue(Role()); }
     void Setup() override {
-        for (const AssetReference& club : Config().Unique<FactionsConfigComponent>().Clubs)
-            if (!IsRestored(club)) AddEntityTemplateInstance(Game().CreateEntity(), club);
-    }
-
-private:
-    /// A backup may have been written while the templates were loading. Two factions with the same name would be an
-    /// error.
-    bool IsRestored(const AssetReference& p_club) const {
-        for (const GameEntity& entity : Game().GetGroup(AllOf<Templates::EntityTemplateInstance>()))
-            if (entity.Get<Templates::EntityTemplateInstance>().Id == p_club.RuntimeKey()) return true;
-        return false;
+        std::set<Text> missing = ClubsOf(Role());
+        for (const GameEntity& restored : Game().GetGroup(AllOf<EntityTemplateInstance>()))
+            missing.erase(restored.Get<EntityTemplateInstance>().Id);
+        for (const Text& club : missing) Game().CreateEntity().Add<EntityTemplateInstance>({club});
     }
 };
 
 struct FactionSpawnedSetter : DrovSystem {
-    static constexpr auto Whom = AllOf<Faction>();
+    static constexpr auto Whom = AllOf<Faction, EntityTemplateInstance>();
     bool IsReady() { return AreFactionsDue(Role()); }
     void UpdateAll(GameEntities p_factions) {
-        if (p_factions.size() == Config().Unique<FactionsConfigComponent>().Clubs.size())
-            Game().Set<FactionSpawned>(true);
+        const std::set<Text> clubs = ClubsOf(Role());
+        size_t ready = 0;
+        for (GameEntity* faction : p_factions) {
+            const bool isClub = clubs.contains(faction->Get<EntityTemplateInstance>().Id);
+            ready += isClub;
+            if (!isClub) faction->Set<Destroyed>(true);
+        }
+        if (ready == clubs.size()) Game().Set<FactionSpawned>(true);
     }
 };
 

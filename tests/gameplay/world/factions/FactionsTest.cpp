@@ -4,9 +4,11 @@
 #include "core/components/Components.h"
 #include "data/backend/Requests.h"
 #include "data/body/Players.h"
+#include "data/world/Worlds.h"
 #include "net/inputs/InputService.h"
 #include "tests/TestEpisode.h"
 #include "tests/TestOnline.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Factions {
 namespace {
@@ -58,6 +60,29 @@ TEST(Factions, ARecordWithoutOneLeavesThePlayerWithoutOne) {
     players.Match.RunTicks(10);
     EXPECT_TRUE(players.OnClient().Is<NoFaction>());
     EXPECT_FALSE(players.OnClient().Has<FactionRef>());
+}
+
+TEST(Factions, ARestoredWorldHasThoseOfTodaysContent) {
+    const TestFolder folder;
+    const Replaced options(CLIOptions::Current,
+                           StartOptions{.BackupPath = (folder / "world.json").string(), .OnlineBackup = false});
+    WriteDeviceFile(*CLIOptions::BackupPath(), "");
+    uint32_t id = 0;
+    for (const std::vector<AssetReference>& clubs : {std::vector<AssetReference>{{"FactionFixers"}, {"FactionOccult"}},
+                                                     {{"FactionFixers"}},
+                                                     {{"FactionFixers"}, {"FactionOccult"}}}) {
+        TestMatch match({ETarget::Server}, TestOnline::ConfigsWith<FactionsConfigComponent>(
+                                               [&](auto& p_config) { p_config.Clubs = clubs; }));
+        GameContext& game = match.Server().game;
+        match.Server().dB.ReplaceUnique<Worlds::WorldInfos>({});
+        ASSERT_TRUE(match.RunUntil([&] { return game.Is<FactionSpawned>(); }));
+        match.RunTicks(2);
+        EXPECT_EQ(game.GetGroup(AllOf<Faction>()).size(), clubs.size());
+        GameEntity& fixers = *game.Find<Indices::Faction>("fixers");
+        EXPECT_EQ(std::exchange(id, IdOf(fixers)), id == 0 ? 0 : IdOf(fixers));
+        EXPECT_NE(fixers.Get<Faction>().Color, Color());
+        fixers.Change<Faction>([](Faction& p_faction) { p_faction.Color = {}; });  // as in an earlier version
+    }
 }
 
 TEST(Factions, AnOlderReadOfTheRecordDoesNotUndoAChange) {
