@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <ranges>
@@ -56,8 +57,16 @@ void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_no
     }
 }
 
+/// Says so now, and not only when the first backup is due.
+static void WarnIfReadOnly(const path& p_file) {
+    if (access(absolute(p_file).parent_path().c_str(), W_OK) != 0 && access(p_file.c_str(), W_OK) != 0)
+        JDebug::LogError("This world can't be saved: " + p_file.string() + ": " +
+                         std::generic_category().message(errno));
+}
+
 Engine::Routine ClaimBackup(path p_file) {
     constexpr int PATIENCE = 60;  // seconds
+    WarnIfReadOnly(BehindLinks(p_file));
     const std::string name = BehindLinks(p_file).string() + ".lock";
     // It stays open: the system gives it back when the process ends, in whatever way.
     const int lock = open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
