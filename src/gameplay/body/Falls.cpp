@@ -30,6 +30,8 @@ struct FallenPlayerReturner : DrovSystem {
 
     void Initialize() {
         m_teleports = Commands().GetGroup(AllOf<Transforms::Teleport, Commands::CommandTarget, Destroyed>());
+        for (const GameEntity& restored : Game().GetGroup(Whom))
+            m_footings[restored.Get<Id>().Value] = {restored.Get<Transforms::Position>().Value, true};
     }
     bool IsReady() { return Config().HasUnique<Physics::LayersConfigComponent>(); }
 
@@ -37,7 +39,7 @@ struct FallenPlayerReturner : DrovSystem {
         // Nobody who falls right after a teleport goes back to the place before it.
         for (const CommandsEntity& done : m_teleports) {
             const Vector3 goal = done.Get<Transforms::Teleport>().Destination;
-            if (!IsOutOfTheWorld(goal)) m_footings[done.Get<Commands::CommandTarget>().TargetID] = goal;
+            if (!IsOutOfTheWorld(goal)) m_footings[done.Get<Commands::CommandTarget>().TargetID] = {goal};
         }
         std::erase_if(m_footings, [&](const auto& p_known) {
             const GameEntity* player = Game().Find<Indices::Id>(p_known.first);
@@ -48,18 +50,23 @@ struct FallenPlayerReturner : DrovSystem {
             const Vector3 place = player->Get<Transforms::Position>().Value;
             const auto footing = m_footings.find(id);
             const bool isKnown = footing != m_footings.end();
-            if (isKnown && place == footing->second) continue;
+            if (isKnown && place == footing->second.Place) continue;
             // Nobody falls upwards, and a step down is no fall.
-            const bool isSafe = isKnown && place.Y > footing->second.Y - LOWEST_FALL;
+            const bool isSafe = isKnown && place.Y > footing->second.Place.Y - LOWEST_FALL;
             if (!isSafe && IsOutOfTheWorld(place)) {
                 if (isKnown) Return(*player, footing->second);
             } else if (player->Is<Controls::PlayerControllerGrounded>() && IsAboveGround(place)) {
-                m_footings[id] = place;
+                m_footings[id] = {place};
             }
         }
     }
 
 private:
+    struct Footing {
+        Vector3 Place;
+        bool IsFromBackup = false;  ///< an update may have raised the ground since
+    };
+
     // In metres.
     static constexpr float LOWEST_FALL = 0.5f, FAR = 500, HEART = 0.4f;
 
@@ -79,10 +86,21 @@ private:
         return DrovPhysics(Role()).Raycast(p_from, p_direction, p_length, {solid});
     }
 
-    void Return(GameEntity& p_player, Vector3 p_footing) {
-        CreateCommand<Transforms::Teleport>(Role(), {p_footing, p_player.Get<Transforms::Rotation>().Value},
+    void Return(GameEntity& p_player, const Footing& p_footing) {
+        const Vector3 place = p_footing.Place;
+        if (!p_footing.IsFromBackup) {
+            Teleport(p_player, place);
+            Report(place);
+        } else if (const auto surface = Cast(place + UP * FAR, -UP, FAR)) {
+            Teleport(p_player, surface->Point);
+        }
+    }
+    void Teleport(GameEntity& p_player, Vector3 p_goal) const {
+        CreateCommand<Transforms::Teleport>(Role(), {p_goal, p_player.Get<Transforms::Rotation>().Value},
                                             p_player.Get<Id>().Value);
         p_player.TryRemove<Controls::PlayerControllerVelocity>();
+    }
+    void Report(Vector3 p_footing) {
         const auto isNear = [&](Vector3 p_hole) { return Distance(p_hole, p_footing) < 1; };
         if (std::ranges::any_of(m_holes, isNear)) return;
         m_holes.push_back(p_footing);
@@ -91,7 +109,7 @@ private:
     }
 
     GroupOf<In::Commands> m_teleports;                // those that were carried out in this tick
-    Engine::PooledMap<uint32_t, Vector3> m_footings;  // by player
+    Engine::PooledMap<uint32_t, Footing> m_footings;  // by player
     std::vector<Vector3> m_holes;                     // those that the log has named
 };
 

@@ -10,11 +10,14 @@
 #include "core/loop/GameRoles.h"
 #include "core/systems/Scheduled.h"
 #include "core/threads/IOThreadPool.h"
+#include "data/ai/AIState.h"
+#include "data/ai/Arena.h"
 #include "data/backend/Channels.h"
 #include "data/body/Players.h"
 #include "data/combat/Weapons.h"
 #include "data/meta/Cards.h"
 #include "data/meta/Leveling.h"
+#include "data/world/Episodes.h"
 #include "data/world/Worlds.h"
 #include "engine/Clock.h"
 #include "engine/Log.h"
@@ -166,26 +169,42 @@ static void RemoveLostCards(GameContext& p_game, const auto& p_isGone) {
         if (std::ranges::any_of(player.Get<Leveling::LevelUp>().CardsDrawn, isGone)) player.Remove<Leveling::LevelUp>();
 }
 
+/// A match gets new bots and buildings when it has lost some with their template. All buildings are built again,
+/// because the systems can't tell a lost one from one that has fallen.
+static void LetMatchReplace(GameContext& p_game, const GameEntity& p_lost) {
+    if (p_lost.Is<AI::PlayerBot>())
+        if (GameEntity* episode = p_game.UniqueEntity<Episodes::Episode>()) episode->Set<AI::PlayerBotSpawned>(false);
+    constexpr auto BUILDINGS = AnyOf<Arena::Core, Arena::Turret>();
+    if (p_game.GetGroup(BUILDINGS).Contains(p_lost))
+        for (GameEntity& building : p_game.GetGroup(BUILDINGS)) building.Set<Destroyed>(true);
+}
+
 /// Removes things whose template was removed from the content. In the place of such a weapon, its owner gets the one
 /// with which the match began (WeaponInventoryFiller).
 static void RemoveWhatContentLacks(GameContext& p_game) {
-    const auto isGone = [](const Text& p_key) { return !IsEmpty(p_key) && !Assets::AllCatalogues().Find(*p_key); };
-    std::map<std::string, int> gone;
+    std::set<std::string> gone;
+    const auto isGone = [&](const Text& p_key) {
+        if (IsEmpty(p_key) || Assets::AllCatalogues().Find(*p_key)) return false;
+        gone.insert(*p_key);
+        return true;
+    };
     for (GameEntity& thing : p_game.GetGroup(AllOf<Templates::EntityTemplateInstance>())) {
-        const Text key = thing.Get<Templates::EntityTemplateInstance>().Id;
-        if (!isGone(key)) continue;
-        ++gone[*key];
+        if (!isGone(thing.Get<Templates::EntityTemplateInstance>().Id)) continue;
         thing.Remove<Templates::EntityTemplateInstance>();  // or the first tick would still load it
         thing.Set<Destroyed>(true);
+        LetMatchReplace(p_game, thing);
     }
     for (GameEntity& player : p_game.GetGroup(AllOf<Combat::Weapon::WeaponInventory>())) {
         auto inventory = player.Get<Combat::Weapon::WeaponInventory>();
         if (std::erase_if(inventory.Weapons, [&](const auto& p_one) { return isGone(p_one.second.RuntimeKey()); }) > 0)
             player.Replace(std::move(inventory));
     }
+    // The template names another one today.
+    for (GameEntity& thing : p_game.GetGroup(AllOf<Views::ServerViewPrefab>()))
+        if (isGone(thing.Get<Views::ServerViewPrefab>().ViewRef.RuntimeKey())) thing.Remove<Views::ServerViewPrefab>();
     RemoveLostCards(p_game, isGone);
-    for (const auto& [key, count] : gone)
-        JDebug::LogWarning("The content has no " + key + " any more: " + std::to_string(count) + " in the world go");
+    for (const std::string& key : gone)
+        JDebug::LogWarning("The content no longer has " + key + ", so the restored world loses it");
 }
 
 /// Removes what only meant something to the process that has ended: its loaders, and entities of which nothing was
@@ -194,6 +213,8 @@ static void RemoveRemains(GameContext& p_game) {
     for (GameEntity& waiting : p_game.GetGroup(AllOf<Views::ViewPrefabLoading>()))
         waiting.Remove<Views::ViewPrefabLoading>();
     for (GameEntity& loader : p_game.GetGroup(AllOf<Assets::PrefabAssetId>())) p_game.Destroy(loader);
+    // A player may have bought or got cards since. Without this companion, they are read again.
+    for (GameEntity& companion : p_game.GetGroup(AllOf<Cards::CardsCollection>())) p_game.Destroy(companion);
     // Players who had left get the whole time again in which they can come back.
     for (GameEntity& player : p_game.GetGroup(AllOf<Players::PlayerDisconnected>()))
         player.Remove<Players::PlayerDisconnected>();

@@ -56,6 +56,7 @@ World WorldOf(GameContext& p_game) {
                                                      "PointOfInterest",
                                                      "Team",
                                                      "TeamPlayers",
+                                                     "LastTeam",
                                                      "AimAssistEnabled"};
     const ContextTypes& types = TypesOfProgram().Of("Game");
     World world;
@@ -82,6 +83,16 @@ std::string Differences(const World& p_before, const World& p_after) {
 class Restart : public testing::Test {
 protected:
     Restart() { WriteDeviceFile(*CLIOptions::BackupPath(), ""); }
+
+    /// As if an earlier version of the content had used these names.
+    static void RenameTemplates(const std::map<std::string, std::string>& p_names) {
+        std::string text = *ReadDeviceFile(*CLIOptions::BackupPath());
+        for (const std::string before : {R"("EntityTemplateInstance":")", R"("Range":")"})
+            for (const auto& [name, former] : p_names)
+                for (size_t at = 0; (at = text.find(before + name + '"', at)) != text.npos;)
+                    text.replace(at + before.size(), name.size(), former);
+        WriteDeviceFile(*CLIOptions::BackupPath(), text);
+    }
 
     const TestFolder Folder;
     const Replaced Options{CLIOptions::Current,
@@ -171,11 +182,7 @@ TEST_F(Restart, WhoHeldAWeaponThatIsGoneFromTheContentGetsAnother) {
         arena.OnServer().Change<WeaponInventory>(
             [](WeaponInventory& p_inventory) { p_inventory.Weapons[EWeaponType::Melee] = {"MinionClub"}; });
     }
-    std::string text = *ReadDeviceFile(*CLIOptions::BackupPath());
-    for (const std::string before : {R"("EntityTemplateInstance":")", R"("Range":")"})
-        for (size_t at = 0; (at = text.find(before + "Rifle\"", at)) != text.npos;)
-            text.replace(at + before.size(), 5, "Musket");
-    WriteDeviceFile(*CLIOptions::BackupPath(), text);
+    RenameTemplates({{"Rifle", "Musket"}});
 
     TestEpisode after({"fixers"}, 1);
     after.AwaitAll("weapons", [](const GameEntity& p_player) { return p_player.Has<Combat::Weapon::CurrentWeapon>(); });
@@ -185,6 +192,46 @@ TEST_F(Restart, WhoHeldAWeaponThatIsGoneFromTheContentGetsAnother) {
     int lines = 0;
     for (const Engine::LogLine& line : after.Match.Log.Lines()) lines += line.Text.find("Musket") != line.Text.npos;
     EXPECT_EQ(lines, 1);
+    EXPECT_EQ(after.Match.Errors(), "");
+}
+
+TEST_F(Restart, AMatchGetsNewBotsAndBuildingsWhenTheContentHasLostTheirTemplates) {
+    constexpr auto BUILDINGS = AnyOf<Arena::Core, Arena::Turret>();
+    constexpr size_t BOTS = 3;
+    size_t buildings = 0;
+    {
+        TestArena arena(1, BOTS);
+        arena.Await("bots",
+                    [&] { return arena.Game().GetGroup(AllOf<Players::Player, AI::PlayerBot>()).size() == BOTS; });
+        buildings = arena.Game().GetGroup(BUILDINGS).size();
+    }
+    RenameTemplates({{"PlayerBot", "Automaton"}, {"Turret", "Catapult"}, {"RangeRobot1", "Golem"}});
+
+    TestEpisode after({"fixers"}, BOTS);
+    GameContext& game = after.Server().game;
+    after.Await("bots and buildings", [&] {
+        return game.GetGroup(AllOf<Players::Player, AI::PlayerBot>()).size() == BOTS &&
+               game.GetGroup(BUILDINGS).size() == buildings;
+    });
+    after.Match.RunTicks(30);
+    EXPECT_EQ(game.GetGroup(AllOf<Arena::Core>()).size(), 2u);
+    EXPECT_EQ(after.Phase(), EPhase::Exploration);
+    for (const char* lost : {"Automaton", "Catapult"}) EXPECT_TRUE(after.Match.Log.Contains(lost)) << lost;
+    EXPECT_EQ(after.Match.Errors(), "");
+}
+
+TEST_F(Restart, NobodyIsBuriedWhenAnUpdateHasRaisedTheGround) {
+    float ground = 0;
+    {
+        TestEpisode before;
+        before.Match.RunTicks(60);
+        ground = PlaceOf(before.OnServer()).Y;
+        before.OnServer().Replace<Transforms::Position>({PlaceOf(before.OnServer()) - UP * 1.5f});
+    }
+    TestEpisode after;
+    after.Match.RunTicks(150);
+    EXPECT_GT(PlaceOf(after.OnServer()).Y, ground - 1);
+    EXPECT_TRUE(after.OnServer().Is<Controls::PlayerControllerGrounded>());
     EXPECT_EQ(after.Match.Errors(), "");
 }
 

@@ -213,6 +213,15 @@ TEST_F(WorldBackupTest, AMatchGoesOnWithoutTheCardsThatTheContentHasLost) {
     EXPECT_TRUE(game.Find<Indices::Id>(IdOf(other))->Has<Leveling::LevelUp>());
 }
 
+TEST_F(WorldBackupTest, AThingGetsAnotherBodyWhenTheContentHasLostItsOwn) {
+    GameEntity& robot = AddEntityTemplateInstance(Match.Server().game.CreateEntity(), AssetReference{"RangeRobot1"});
+    robot.Add<Views::ServerViewPrefab>({ObjectReference{"OldRobot"}});
+    SaveNow();
+    const GameEntity* restored = Restart().Find<Indices::Id>(IdOf(robot));
+    ASSERT_TRUE(restored);
+    EXPECT_FALSE(restored->Has<Views::ServerViewPrefab>()) << "the template brings the one of today";
+}
+
 TEST_F(WorldBackupTest, LoadersEndWithTheirServerAndWhatWaitsForThemStays) {
     GameEntity& waiting = Create(1);
     waiting.Add<Views::ServerViewPrefab>({ObjectReference{"Turret"}});

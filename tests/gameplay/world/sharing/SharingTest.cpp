@@ -6,14 +6,17 @@
 #include "data/body/Players.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Health.h"
+#include "data/meta/Cards.h"
 #include "data/net/NetworkConfig.h"
 #include "data/realm/Markers.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
+#include "data/world/LastTeam.h"
 #include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
+#include "services/Belongings.h"
 #include "tests/TestOnline.h"
 #include "tests/support/TestFolder.h"
 
@@ -71,6 +74,9 @@ TEST_F(SharedWorld, APlayerIsKnownToBothServersAndTheTableUntilItIsDespawned) {
     Online.Services.Fail("world.v1.Players", TestServices::EStatus::Unavailable, 2);
     player.Replace<TeamNameRef>({"Owls"});
     WAIT(Online, onSecond()->Has<TeamNameRef>() && Online.Stored("SELECT team FROM players") == "Owls");
+    // A player who comes back from a match on another server is invited by the friends of that match.
+    player.Replace<Teams::LastTeam>({"Owls"});
+    WAIT(Online, onSecond()->Has<Teams::LastTeam>());
     for (const bool isSet : {true, false}) {
         player.Set<Episodes::PartOfOneExploration>(isSet);
         WAIT(Online, onSecond()->Is<Episodes::PartOfOneExploration>() == isSet);
@@ -351,6 +357,24 @@ TEST_F(RestartedServer, TellsWhatHappenedWhileTheBackendWasAway) {
     WAIT(Online, !IsInTable(Bob));
     EXPECT_TRUE(Find(Ann)->Is<Moderation::ForceMuted>());
     EXPECT_EQ(Find(Ann)->Get<TeamNameRef>().TeamName, "Larks");
+}
+
+TEST_F(RestartedServer, ReadsTheCardsOfItsPlayersAgain) {
+    const auto count = [&]() -> size_t {
+        const GameEntity* companion =
+            Find(Ann) ? Online.Server().game.Find<Indices::CardsCollection>(Find(Ann)->Get<Id>().Value) : nullptr;
+        return companion ? companion->Get<Cards::CardsCollection>().Cards.size() : 0;
+    };
+    WAIT(Online, count() > 0);
+    const size_t before = count();
+    Online.StopServer(0);
+    {
+        Services::Call call(Online.Services.Store());
+        Services::GiveCard(call, Ann, "TestCard");
+        call.Commit();
+    }
+    Online.AddServer("main");
+    WAIT(Online, count() == before + 1);
 }
 
 TEST_F(SharedWorld, OfTwoClocksTheNewerStays) {
