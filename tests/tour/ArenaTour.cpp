@@ -58,6 +58,11 @@ protected:
         spectator.Destroy();
         return picture;
     }
+    /// Knocks the player out. Otherwise, bots would aim at the player who flies above them.
+    void BecomeSpectator() {
+        Player().Replace<CurrentHealth>({0});
+        WAIT(Online, Player().Has<KnockedOut>());
+    }
     void Hurt(GameEntity& p_target, float p_share) {
         p_target.Replace<CurrentHealth>({p_target.Get<Health>().Value * (1 - p_share)});
     }
@@ -172,7 +177,7 @@ TEST_F(ArenaTour, DISABLED_AWholeMatch) {
 /// deeds.
 TEST_F(ArenaTour, DISABLED_WhatBotsDo) {
     ASSERT_NO_FATAL_FAILURE(EnterMatch());
-    Player().Replace<Immortal>({});
+    BecomeSpectator();
     std::map<std::string, int> taken;
     std::map<uint64_t, std::pair<std::string, uint32_t>> planned;  // by tick
     uint64_t tick = 0;
@@ -202,15 +207,16 @@ TEST_F(ArenaTour, DISABLED_WhatBotsDo) {
 }
 
 /// Run this after a change of what bots do. It follows one bot of each side through a whole match, and takes a picture
-/// of each of them every ten seconds, twelve on a sheet. The lines in the log say what the bots are about.
+/// of each of them every ten seconds, a minute on a sheet. The lines in the log say what the bots are about.
 TEST_F(ArenaTour, DISABLED_OneBotOfEachSide) {
-    constexpr int TURN = 150, COLUMNS = 3, ROWS = 4;
-    constexpr Vector2Int SIZE{480, 270};
+    constexpr int TURN = 150, COLUMNS = 2, ROWS = 3;
+    constexpr Vector2Int SIZE{760, 428};
     ASSERT_NO_FATAL_FAILURE(EnterMatch());
-    Player().Replace<Immortal>({});
+    BecomeSpectator();
     std::array<uint32_t, 2> bots{};
-    for (GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Players::Player, Episodes::InExploration>()))
-        bots[IsOurs(bot)] = IdOf(bot);
+    // The last bot of a side may only guard its road.
+    for (const GameEntity& bot : Game().GetGroup(AllOf<AI::PlayerBot, Players::Player, Episodes::InExploration>()))
+        if (uint32_t& first = bots[IsOurs(bot)]; first == 0 || IdOf(bot) < first) first = IdOf(bot);
     std::array<std::string, 2> done;
     Deeds deeds(Online.Server());
     deeds.OnSeen = [&](const std::string& p_deed, const GameEntity& p_who) {

@@ -1,4 +1,5 @@
 // Tests what a bot does besides fighting, with the game's own behaviour tree.
+#include "core/assets/AssetsExtensions.h"
 #include "data/avatars/Animation.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Revive.h"
@@ -135,7 +136,7 @@ TEST_F(ABot, ReloadsBehindCoverAndStaysWhereThereIsNone) {
         Arena.Match.RunTicks(5);
         GameEntity& rifle = *Combat::WeaponUtil::GetCurrentWeapon(Arena.Game(), *Bot);
         rifle.Change<WeaponMagazine>([](WeaponMagazine& p_magazine) { p_magazine.Current = 0; });
-        ASSERT_TRUE(Within(5, [&] { return rifle.Has<WeaponReloading>(); })) << along;
+        ASSERT_TRUE(Within(1, [&] { return rifle.Has<WeaponReloading>(); })) << along;
         const auto* goal = Bot->TryGet<Pathfinding::AgentDestination>();
         ++(goal ? hidden : stayed);
         EXPECT_LT(goal ? Distance(goal->Position, PlaceOf(*Bot)) : 0, 25);
@@ -143,6 +144,55 @@ TEST_F(ABot, ReloadsBehindCoverAndStaysWhereThereIsNone) {
     }
     EXPECT_GT(hidden, 0);
     EXPECT_GT(stayed, 0);
+}
+
+TEST_F(ABot, FillsItsMagazineBetweenFights) {
+    using namespace Combat::Weapon;
+    const auto rifle = [&] { return Combat::WeaponUtil::GetCurrentWeapon(Arena.Game(), *Bot); };
+    ASSERT_TRUE(Within(2, rifle));
+    rifle()->Replace<WeaponMagazine>({3});
+    EXPECT_TRUE(Within(8, [&] { return rifle() && rifle()->Get<WeaponMagazine>().Current > 20; }));
+}
+
+TEST_F(ABot, RevivesNobodyBeforeAnEnemyInSightHasFallen) {
+    GameEntity& robot = AddEntityTemplateInstance(Arena.Game().CreateEntity(), AssetReference{"MeleeRobot1"});
+    robot.Add<Position>({{186, 14, 186}});
+    robot.Add<Transforms::Rotation>({Quaternion::IDENTITY});
+    Bot->Replace<Immortal>({});
+    Arena.Match.RunTicks(20);
+    Player.Replace<CurrentHealth>({0});
+    ASSERT_TRUE(Within(1, [&] { return Player.Has<KnockedOut>(); }));
+    ASSERT_TRUE(Within(30, [&] { return robot.Has<KnockedOut>() || !Player.Has<KnockedOut>(); }));
+    EXPECT_TRUE(Player.Has<KnockedOut>());
+    EXPECT_TRUE(Within(15, [&] { return !Player.Has<KnockedOut>(); }));
+}
+
+TEST_F(ABot, StaysInAFightThatItWins) {
+    SetFaction(Arena.Server(), TestPlayers::NameOf(0), "occult");
+    for (GameEntity* fighter : {&Player, Bot}) fighter->Replace<Immortal>({});
+    CreateCommand<Transforms::Teleport>(Arena.Server(), {{185, 15, 185}}, IdOf(Player));
+    Arena.Match.RunTicks(10);
+    Player.Replace<CurrentHealth>({20});
+    Bot->Replace<CurrentHealth>({35});
+    const float distance = Distance(PlaceOf(*Bot), Home);
+    Arena.Match.RunTicks(120);
+    EXPECT_GT(Distance(PlaceOf(*Bot), Home), distance - 5);
+    const auto* aim = Bot->TryGet<AIFacingTarget>();
+    EXPECT_TRUE(aim && aim->EntityRef == IdOf(Player));
+}
+
+TEST_F(ABot, GetsAheadWhileAFriendCrossesTheLanes) {
+    for (GameEntity& chest : Arena.Game().GetGroup(AllOf<Loots::LootContainer>())) chest.Set<Destroyed>(true);
+    const Vector3 start = PlaceOf(*Bot);
+    std::set<int> lanes;
+    for (int second = 0; second < 12; ++second) {
+        const auto& road = Arena.Game().Find<Indices::Lane>(second / 2 % 2)->Get<Arena::Lane>().Waypoints;
+        CreateCommand<Transforms::Teleport>(Arena.Server(), {road[road.size() / 2] + UP}, IdOf(Player));
+        Arena.Match.RunTicks(30);
+        lanes.insert(Bot->Get<Arena::TargetLane>().LaneIndex);
+    }
+    EXPECT_GT(lanes.size(), 1u);
+    EXPECT_GT(Distance(PlaceOf(*Bot), start), 40);
 }
 
 TEST(PlayerBots, LeaveASideWithTooManyPlayersAlsoWhenTheOtherSideHasRoom) {

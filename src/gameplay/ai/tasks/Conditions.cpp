@@ -93,6 +93,17 @@ struct HpTester : ConditionTaskEntity {
 };
 FIELDS(HpTester, Comparison, Value, ValueUnit)
 
+/// True when the target has less health than the agent.
+struct IsWeaker : ConditionTaskEntity {
+    EntityParameter Target;
+    bool OnCheck() override {
+        const auto* theirs = *Target ? Target->Get()->TryGet<CurrentHealth>() : nullptr;
+        const auto* own = Entity().TryGet<CurrentHealth>();
+        return theirs && own && theirs->Value < own->Value;
+    }
+};
+FIELDS(IsWeaker, Target)
+
 struct IsAvatarPose : ConditionTaskEntity {
     Parameter<Avatars::Animation::EPose> Pose;
     bool OnCheck() override {
@@ -154,6 +165,22 @@ struct IsInAttackCooldown : ConditionTaskEntity {
     }
 };
 FIELDS(IsInAttackCooldown)
+
+/// Also true during a reload, which fills the magazine only at its end.
+struct IsMagazineLow : ConditionTaskEntity {
+    float MostLeft = 0;  ///< the share of the magazine that may be left
+    bool OnCheck() override {
+        const GameEntity* weapon = HeldWeapon();
+        return weapon && weapon->Has<WeaponMagazine>() && weapon->Has<WeaponMagazineCapacity>() &&
+               weapon->Get<WeaponMagazine>().Current <= MostLeft * weapon->Get<WeaponMagazineCapacity>().Value;
+    }
+};
+FIELDS(IsMagazineLow, MostLeft)
+
+struct IsReloading : ConditionTaskEntity {
+    bool OnCheck() override { return HeldWeapon() && HeldWeapon()->Has<WeaponReloading>(); }
+};
+FIELDS(IsReloading)
 
 struct ShouldReload : ConditionTaskEntity {
     bool OnCheck() override {
@@ -458,9 +485,10 @@ void AddConditionTasks(TaskTable& p_table) {
     p_table.Add<CanAttack, CheckAIState, CheckKOAllies, CheckNearLoots, DistanceBetween, EntityIsAlive, EntityIsFrozen,
                 HasCurrentWeapon, HasDestination, HasPlayerInRange, HasTarget, HpTester, InExploration, InRange,
                 IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached, IsGuardedCore,
-                IsInAttackCooldown, IsKnockedOut, IsOfKind, IsPersonUnderFire, IsRegenerating, IsSpareInLane,
-                IsTargetVisible, IsTurnToAttack, ReceiveDamage, SearchAttackerOfBuilding, SearchTargetInCombatRange,
-                SearchWeakestBuilding, SeePlayer, ShouldReload, TargetAlive, TargetIsInWeaponRange>();
+                IsInAttackCooldown, IsKnockedOut, IsMagazineLow, IsOfKind, IsPersonUnderFire, IsRegenerating,
+                IsReloading, IsSpareInLane, IsTargetVisible, IsTurnToAttack, IsWeaker, ReceiveDamage,
+                SearchAttackerOfBuilding, SearchTargetInCombatRange, SearchWeakestBuilding, SeePlayer, ShouldReload,
+                TargetAlive, TargetIsInWeaponRange>();
 }
 
 }

@@ -159,20 +159,25 @@ protected:
 struct MoveArenaPlayerBot : AFollowWaypoints {
     Parameter<int32_t> TargetLaneIndex;
     Parameter<std::vector<Vector3>> Waypoints;
+    bool KeepsLane = false;  ///< changes its lane only where lanes begin, and not whenever a player crosses them
 
     void OnUpdate() override {
         if (!Entity().Has<Arena::TargetLane>()) return EndAction(false);
         const uint8_t lane = Entity().Get<Arena::TargetLane>().LaneIndex;
-        if (*TargetLaneIndex != lane || Waypoints->empty()) Learn(lane);
+        const bool mayChange = !KeepsLane || Nearest() == Waypoints->begin();
+        if (Waypoints->empty() || (*TargetLaneIndex != lane && mayChange)) Learn(lane);
         if (Waypoints->empty()) return EndAction(false);
-        const Vector3 place = Entity().Get<Position>().Value;
-        const auto nearest =
-            std::ranges::min_element(*Waypoints, {}, [&](Vector3 p_one) { return SqrDistance(place, p_one); });
+        const auto nearest = Nearest();
         if (HeadFor(*std::min(nearest + 1, Waypoints->end() - 1))) SetGait(true, true);
     }
     void OnStop() override { Halt(); }
 
 private:
+    std::vector<Vector3>::iterator Nearest() {
+        const Vector3 place = Entity().Get<Position>().Value;
+        return std::ranges::min_element(*Waypoints, {}, [&](Vector3 p_one) { return SqrDistance(place, p_one); });
+    }
+
     void Learn(uint8_t p_lane) {
         const GameEntity* lane = Game().Find<Indices::Lane>(p_lane);
         *TargetLaneIndex = p_lane;
@@ -181,7 +186,7 @@ private:
         if (!faction || View(faction->FactionName) != Arena::FACTION_A) std::ranges::reverse(*Waypoints);
     }
 };
-FIELDS(MoveArenaPlayerBot, TargetLaneIndex, Waypoints, WaypointRandomDistance, TimeoutSeconds)
+FIELDS(MoveArenaPlayerBot, TargetLaneIndex, Waypoints, KeepsLane, WaypointRandomDistance, TimeoutSeconds)
 
 struct MoveMinion : AFollowWaypoints {
     float WaypointValidatedDistance = 0;
