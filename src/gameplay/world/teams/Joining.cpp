@@ -249,9 +249,10 @@ struct LateFriendNoter : DrovSystem {
     }
 };
 
-/// Invites friends into one team again as they come back from a match.
+/// Invites friends into one team again as they come back from a match, or from a lost connection right after it.
 struct FriendsReuniter : DrovSystem {
-    static constexpr auto Whom = AllOf<LastTeam, TeamRef, UserRef, Authority>().NoneOf<Episodes::InExploration>();
+    static constexpr auto Whom =
+        AllOf<LastTeam, TeamRef, UserRef, Authority>().NoneOf<Episodes::InExploration, Players::PlayerDisconnected>();
     static constexpr ETrigger When = ETrigger::Added;
 
     void Initialize() { m_back = Game().GetGroup(Whom); }

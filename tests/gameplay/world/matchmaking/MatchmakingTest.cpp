@@ -172,6 +172,24 @@ TEST_F(LocalLine, TheFirstFriendWhoIsBackInvitesTheOthersAgainButNoStranger) {
     EXPECT_EQ(Players.Match.Errors(), "");
 }
 
+TEST_F(LocalLine, AFriendWhoIsAwayForAMomentAfterTheMatchIsInvitedToo) {
+    Join(1, 0);
+    StartEpisode(Players.Match);
+    SetSessionUsers(Server.game, {"user0", "user1"});
+    Players.Match.RunTicks(10);
+    const auto invitationsAfter = [&](const char* p_user) {
+        if (p_user) CreateCommand<Inputs::LeaveSession>(Server, {p_user});
+        Players.Match.RunTicks(10);
+        return Server.game.GetGroup(AllOf<Teams::PlayerInvitation>()).size();
+    };
+    EXPECT_EQ(invitationsAfter("user0"), 0u);
+    Players.Match.Disconnect(0);
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(invitationsAfter("user1"), 0u);
+    Players.Match.LogIn(0, "user0");
+    EXPECT_EQ(invitationsAfter(nullptr), 1u);
+}
+
 TEST_F(LocalLine, ABannedPlayerIsPutIntoNoMatch) {
     Join(1, 0);
     Players.OnServer(1).Set<Moderation::Banned>(true);
