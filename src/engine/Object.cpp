@@ -43,7 +43,8 @@ Object& Object::Create(std::string p_name) { return Create(std::move(p_name), En
 
 Object& Object::Create(std::string p_name, Engine::Scene& p_scene) {
     AssertMainThread();
-    Object& object = ObjectTable::Instance().Add(std::unique_ptr<Object>(new Object(std::move(p_name), p_scene)));
+    void* const memory = ObjectMemory::Take();
+    Object& object = ObjectTable::Instance().Add(OwnedObject(new (memory) Object(std::move(p_name), p_scene)));
     p_scene.m_roots.push_back(&object);
     object.m_activeInScene = p_scene.m_isAwake;
     if (!p_scene.m_anchor.IsAlive()) ObjectTable::Instance().MarkDestroyed(object);

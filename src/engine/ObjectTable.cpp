@@ -1,6 +1,7 @@
 #include "engine/ObjectTable.h"
 
 #include <algorithm>
+#include <bitset>
 #include <typeinfo>
 
 #include "engine/Failure.h"
@@ -22,7 +23,33 @@ ObjectTable& ObjectTable::Instance() {
     return instance;
 }
 
-Object& ObjectTable::Add(std::unique_ptr<Object> p_object) {
+#ifdef __SANITIZE_ADDRESS__
+void* ObjectMemory::Take() { return ::operator new(sizeof(Object)); }
+void ObjectMemory::operator()(Object* p_object) const { delete p_object; }
+#else
+struct FreeObject {
+    FreeObject* Next;
+};
+static FreeObject* g_freeObjects = nullptr;
+
+void* ObjectMemory::Take() {
+    // Shifted by so much, an object has its flags, children and colliders in two cache lines. A movement tells all
+    // objects below, and needs nothing else of them.
+    constexpr size_t LINE = 64, OFFSET = 24, COUNT = 256, SIZE = (sizeof(Object) + LINE - 1) / LINE * LINE;
+    if (!g_freeObjects) {
+        auto* block = static_cast<std::byte*>(::operator new(COUNT* SIZE + LINE, std::align_val_t(LINE))) + OFFSET;
+        for (size_t i = COUNT; i-- > 0;) g_freeObjects = new (block + i * SIZE) FreeObject{g_freeObjects};
+    }
+    return std::exchange(g_freeObjects, g_freeObjects->Next);
+}
+
+void ObjectMemory::operator()(Object* p_object) const {
+    p_object->~Object();
+    g_freeObjects = new (p_object) FreeObject{g_freeObjects};
+}
+#endif
+
+Object& ObjectTable::Add(OwnedObject p_object) {
     p_object->m_slot = m_objects.size();
     return *m_objects.emplace_back(std::move(p_object));
 }
@@ -77,6 +104,8 @@ void ObjectTable::Start() {
 void ObjectTable::Update(FrameHook& p_hook) {
     const size_t known = p_hook.Without.size();
     for (size_t i = 0; i < p_hook.Components.size(); ++i) {
+        constexpr size_t AHEAD = 4;
+        if (i + AHEAD < p_hook.Components.size()) __builtin_prefetch(p_hook.Components[i + AHEAD]);
         Component& component = *p_hook.Components[i];
         if (!component.m_running || component.m_phase != Component::EPhase::Started) continue;
         Run(component, p_hook.Name, p_hook.Call);
@@ -86,9 +115,23 @@ void ObjectTable::Update(FrameHook& p_hook) {
     std::erase_if(p_hook.Components, [&](const Component* p_one) { return p_hook.Without.contains(&typeid(*p_one)); });
 }
 
+/// The lists have tens of thousands of components, and something is destroyed in many ticks. So this compares only
+/// addresses: asking each component would fetch its memory.
 void ObjectTable::ForgetDestroyedComponents() {
+    constexpr size_t BITS = 4096;
+    std::bitset<BITS> some;
+    const auto bitOf = [](const Component* p_one) { return reinterpret_cast<uintptr_t>(p_one) / 16 % BITS; };
+    PooledVector<const Component*> destroyed;
+    for (const Object* object : m_destroyed)
+        for (const auto& component : object->m_components) {
+            destroyed.push_back(component.get());
+            some.set(bitOf(component.get()));
+        }
+    std::ranges::sort(destroyed);
     for (std::vector<Component*>* list : {&m_unstarted, &m_update.Components, &m_lateUpdate.Components})
-        std::erase_if(*list, [](const Component* p_one) { return p_one->m_phase == Component::EPhase::Destroyed; });
+        std::erase_if(*list, [&](const Component* p_one) {
+            return some.test(bitOf(p_one)) && std::ranges::binary_search(destroyed, p_one);
+        });
 }
 
 static void MarkTree(Object& p_object, auto&& p_mark) {
@@ -121,7 +164,7 @@ void ObjectTable::RemoveDestroyed() {
         ForgetDestroyedComponents();
         // The memory is freed last, because a destructor may destroy more objects, and they need another round.
         const auto scenes = std::exchange(m_endedScenes, {});
-        PooledVector<std::unique_ptr<Object>> freed;
+        PooledVector<OwnedObject> freed;
         for (const Object* object : std::exchange(m_destroyed, {})) {
             const size_t slot = object->m_slot;
             std::swap(m_objects[slot], m_objects.back());

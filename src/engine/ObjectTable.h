@@ -24,12 +24,20 @@ private:
     static inline int s_living = 0;
 };
 
+/// Objects that are made together lie side by side in the memory, as the joints of an avatar do. So when it moves, the
+/// processor has fetched the next one before it is needed.
+struct ObjectMemory {
+    static void* Take();
+    void operator()(Object* p_object) const;  ///< for std::unique_ptr
+};
+using OwnedObject = std::unique_ptr<Object, ObjectMemory>;
+
 class ObjectTable {
 public:
     /// The table is never destroyed, because other static objects may still hold scene objects when the process ends.
     static ObjectTable& Instance();
 
-    Object& Add(std::unique_ptr<Object> p_object);
+    Object& Add(OwnedObject p_object);
     void Add(Component& p_component);
     bool HasObjects() const { return !m_objects.empty(); }
 
@@ -82,10 +90,10 @@ private:
 
     std::vector<std::unique_ptr<Scene>> m_scenes;
     std::vector<std::unique_ptr<Scene>> m_endedScenes;
-    std::vector<std::unique_ptr<Object>> m_objects;  // each knows its slot
-    PooledVector<Object*> m_destroyed;               // marked, not yet freed
-    std::vector<Component*> m_unstarted;             // in order of creation
-    bool m_canSomeStart = false;                     // most frames have nothing to start
+    std::vector<OwnedObject> m_objects;   // each knows its slot
+    PooledVector<Object*> m_destroyed;    // marked, not yet freed
+    std::vector<Component*> m_unstarted;  // in order of creation
+    bool m_canSomeStart = false;          // most frames have nothing to start
     FrameHook m_update{"OnUpdate", &Component::OnUpdate, &Component::m_hasUpdate};
     FrameHook m_lateUpdate{"OnLateUpdate", &Component::OnLateUpdate, &Component::m_hasLateUpdate};
 };

@@ -97,9 +97,11 @@ private:
                     known / m_seconds, seen / m_seconds,
                     settings ? std::string(NameOf(settings->Quality)).c_str() : "none",
                     m_pictureCount / (SecondsSinceStart() - start));
-        std::printf("Main thread: %.2f ms for a tick with its picture; at p99 %.1f, at most %.1f\n",
+        // On a busy machine, the fastest ones say the most.
+        std::printf("Main thread: %.2f ms for a tick with its picture; at p10 %.2f, at p99 %.1f, at most %.1f\n",
                     std::accumulate(m_pictures.begin(), m_pictures.end(), 0.0) / std::ssize(m_pictures),
-                    MathExtension::GetPercentile(m_pictures, 0.99f), m_longestWork);
+                    MathExtension::GetPercentile(m_pictures, 0.1f), MathExtension::GetPercentile(m_pictures, 0.99f),
+                    m_longestWork);
         const struct mallinfo2 heap = mallinfo2();
         std::printf("Memory: %.0f MB, of them files %.0f, used heap %.0f, free heap %.0f; at most %.0f\n",
                     Megabytes("VmRSS:"), Megabytes("RssFile:"), static_cast<double>(heap.uordblks + heap.hblkhd) / 1e6,

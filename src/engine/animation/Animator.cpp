@@ -1,6 +1,7 @@
 #include "engine/animation/Animator.h"
 
 #include <algorithm>
+#include <array>
 
 #include "engine/Loop.h"
 #include "engine/animation/Playback.h"
@@ -8,11 +9,24 @@
 
 namespace Drovix::Engine {
 
+/// A crowd asks for the same few names thousands of times a second, mostly with the same literal. So the last answers
+/// are tried first.
 template <class T>
 static std::optional<size_t> IndexOf(const std::vector<T>& p_all, std::string_view p_name) {
+    struct Answer {
+        const T* All = nullptr;
+        const char* Name = nullptr;
+        size_t Index = 0;
+    };
+    static std::array<Answer, 256> s_answers;
+    const auto mixed = reinterpret_cast<uintptr_t>(p_all.data()) / 16 + reinterpret_cast<uintptr_t>(p_name.data());
+    Answer& known = s_answers[mixed % s_answers.size()];
+    const bool isSame = known.All == p_all.data() && known.Name == p_name.data() && known.Index < p_all.size();
+    if (isSame && p_all[known.Index].Name == p_name) return known.Index;
     const auto found = std::ranges::find(p_all, p_name, &T::Name);
     if (found == p_all.end()) return std::nullopt;
-    return static_cast<size_t>(found - p_all.begin());
+    known = {p_all.data(), p_name.data(), static_cast<size_t>(found - p_all.begin())};
+    return known.Index;
 }
 
 struct Animator::Playback {

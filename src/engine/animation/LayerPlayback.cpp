@@ -100,8 +100,9 @@ void LayerPlayback::Advance(float p_seconds, const Controller& p_controller, con
 }
 
 float LayerPlayback::Seconds(const ParameterValues& p_values, const Clips& p_clips) const {
-    std::vector<PlayedClip> played;
-    const float rate = AddClips(m_layer->States[State()], p_values, p_clips, played);
+    static std::vector<PlayedClip> s_played;  // keeps its memory
+    s_played.clear();
+    const float rate = AddClips(m_layer->States[State()], p_values, p_clips, s_played);
     return rate > 0 ? 1 / rate : 1;
 }
 

@@ -1,5 +1,6 @@
 #include "engine/devices/BatchDrawer.h"
 
+#include <array>
 #include <bit>
 #include <cstddef>
 #include <optional>
@@ -77,6 +78,18 @@ struct Surface {
     }
 };
 
+/// A crowd asks for hundreds of materials in each picture, and a search by name is slow.
+bool HasMap(const Material& p_material) {
+    struct Answer {
+        uint64_t Content = 0;
+        bool HasMap = false;
+    };
+    static std::array<Answer, 1024> s_answers;
+    Answer& known = s_answers[p_material.Content() % s_answers.size()];
+    if (known.Content != p_material.Content()) known = {p_material.Content(), p_material.Find("_BaseMap") != nullptr};
+    return known.HasMap;
+}
+
 void Count(uint64_t p_triangles) {
     ++Graphics::Stats().DrawCalls;
     Graphics::Stats().Triangles += p_triangles;
@@ -142,7 +155,7 @@ const Gl::Program* BatchDrawer::ProgramFor(const DrawList::Batch& p_batch, const
         {hasBones && (p_batch.IsFading || Uploaded(*p_batch.Mesh).HasFourBones), "FOUR_BONES"},
         {m_shadowTaps == 1, "SHADOW_TAPS 1"},
         {m_shadowTaps > 1, "SHADOW_TAPS 4"},
-        {!isShadow && (p_batch.Map || material.Find("_BaseMap")), "MAP"},
+        {!isShadow && (p_batch.Map || HasMap(material)), "MAP"},
         {material.Blend == EBlend::Transparent, "TRANSPARENT"},
         {material.Blend == EBlend::Additive, "ADDITIVE"},
         {p_batch.Masking == EMasking::IsMask, "CUT_OUT"},

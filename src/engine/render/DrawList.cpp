@@ -281,7 +281,8 @@ void DrawList::AddCustom(ICustomDraw& p_draw, const Layering& p_layering) {
                        Distance(p_layering.Center, m_view.Pose.Position)});
 }
 
-/// Sorts things from near to far: those behind others are then not shaded.
+/// Sorts things from near to far: those behind others are then not shaded. Among figures at about the same distance,
+/// those with the same material follow each other, so that the device gets it once.
 void DrawList::FinishOpaque() {
     m_bucketOrder.clear();
     for (uint32_t i = 0; i < m_bucketCount; ++i) {
@@ -290,8 +291,12 @@ void DrawList::FinishOpaque() {
         m_bucketOrder.push_back(i);
     }
     std::ranges::sort(m_bucketOrder, {}, [&](uint32_t p_index) {
+        constexpr float METRES_TOGETHER = 8;
         const Bucket& bucket = m_buckets[p_index];
-        return std::tuple(bucket.What.Look->ShowsThroughWalls, bucket.What.BoneRows == 0, bucket.Nearest);
+        const bool isFigure = bucket.What.BoneRows > 0;
+        return std::tuple(bucket.What.Look->ShowsThroughWalls, !isFigure,
+                          isFigure ? std::floor(bucket.Nearest / METRES_TOGETHER) : 0,
+                          isFigure ? bucket.What.Look : nullptr, bucket.Nearest);
     });
     Opaque.clear();
     for (const uint32_t index : m_bucketOrder) {

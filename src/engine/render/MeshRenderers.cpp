@@ -152,17 +152,24 @@ std::span<const Matrix> SkinnedMeshRenderer::BentBones(uint64_t p_moment) {
     if (m_bent.size() == count && m_bentAt == p_moment && p_moment != 0) return m_bent;
     m_bentAt = p_moment;
     m_bent.resize(count);
-    for (size_t i = 0; i < count; ++i)
-        m_bent[i] =
-            i < m_bones.size() && m_bones[i] ? m_bones[i]->WorldMatrix() * m_fromRest[i] : Owner().WorldMatrix();
+    for (size_t i = 0; i < count; ++i) {
+        const Object* bone = i < m_bones.size() ? m_bones[i].Get() : nullptr;
+        m_bent[i] = bone ? bone->WorldMatrix() * m_fromRest[i] : Owner().WorldMatrix();
+    }
     return m_bent;
 }
 
 void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     const RenderMesh* mesh = MeshFor(p_list, *this);
     if (!mesh) return;
-    const std::span<const Ref<Object>> objects = Bones();
     const Matrix& pose = Owner().WorldMatrix();
+    // In a crowd, half of them are out of sight, and most are too far away for eyes. To ask that of the bones would
+    // fetch their memory. An animation moves the mesh by some metres at most.
+    constexpr float FARTHEST_MOVE = 4;
+    Sphere around = Sphere::Around(mesh->Box, pose);
+    around.Radius = around.Radius * 2 + FARTHEST_MOVE;
+    if (!p_list.Sees(around, Get().MaxDistance)) return;
+    const std::span<const Ref<Object>> objects = Bones();
     const bool hasRoot = !objects.empty() && objects[0];
     // Limbs reach beyond the box of the mesh at rest.
     Sphere reach = Sphere::Around(mesh->Box, hasRoot ? objects[0]->WorldMatrix() * m_fromRest[0] : pose);

@@ -128,20 +128,26 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
         const Vector3 eyes = Cameras::PlayerCamera::Instance->Owner().WorldPosition();
         const Vector3 way = p_pin.Get<WorldPosition>().Value - eyes;
         const LayerMask obstacles = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
+        const auto isInTheWay = [&](const Engine::Hit& p_hit) { return &p_hit.Collider->Owner() != OwnBody(); };
+        // The first thing says it, unless it is the own body. To find all of them takes longer.
+        Engine::PhysicsWorld& world = DrovPhysics(Role());
+        const auto first = world.Raycast(eyes, way, way.Length(), {obstacles});
         const bool isBlocked =
-            std::ranges::any_of(DrovPhysics(Role()).RaycastAll(eyes, way, way.Length(), {obstacles}),
-                                [&](const Engine::Hit& p_hit) { return &p_hit.Collider->Owner() != OwnBody(); });
+            first && (isInTheWay(*first) ||
+                      std::ranges::any_of(world.RaycastAll(eyes, way, way.Length(), {obstacles}), isInTheWay));
         p_pin.Set<PinVisible>(!isBlocked);
         p_pin.Set<PinBlocked>(isBlocked);
     }
 
 private:
-    /// A crowd has hundreds of names, and rays are slow: each name looks for obstacles in every third tick, and stays
-    /// as it is until then.
+    /// A crowd has hundreds of names, and rays are slow: each name looks for obstacles in every third tick, or from
+    /// afar in every sixth, and stays as it is until then.
     bool IsItsTurn(const UIEntity& p_pin) {
-        constexpr uint32_t PERIOD_TICKS = 3;
+        constexpr float FAR = 20;  // metres
+        const auto* to = p_pin.TryGet<DistanceToLocalPlayer>();
+        const uint32_t period = to && to->Distance > FAR ? 6 : 3;
         const uint32_t tick = Game().Unique<Times::LocalTick>().Current;
-        return p_pin.Has<PinSticking>() || (tick + p_pin.Get<Id>().Value) % PERIOD_TICKS == 0;
+        return p_pin.Has<PinSticking>() || (tick + p_pin.Get<Id>().Value) % period == 0;
     }
     const Engine::Object* OwnBody() const {
         const GameEntity* player = LocalPlayerOf(Game());
