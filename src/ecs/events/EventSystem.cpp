@@ -41,11 +41,28 @@ bool EventSystem::Concerns(const Entity& p_entity) const {
     return p_entity.Has(m_event.Component) != m_event.IsRemoval && p_entity.Has(m_event.Listeners);
 }
 
-void EventSystem::Deliver() {
+void EventSystem::ExecuteUnless(const std::function<bool(const Entity&)>& p_canWait) {
+    if (!m_collector.Entities().empty()) Deliver(p_canWait);
+}
+
+void EventSystem::ForgetWaiting() {
+    for (Entity& entity : m_waiting) entity.Release();
+    m_waiting.Clear();
+}
+
+void EventSystem::Deliver(const std::function<bool(const Entity&)>& p_canWait) {
     Retained<Entity> kept(m_entities);
+    if (!p_canWait) {
+        for (Entity& entity : m_waiting)
+            if (!m_collector.Entities().Contains(entity) && Concerns(entity)) kept.Add(entity);
+        ForgetWaiting();
+    }
     for (Entity& entity : m_collector.Entities()) {
         if (!Concerns(entity)) continue;
-        kept.Add(entity);
+        if (!p_canWait || !p_canWait(entity))
+            kept.Add(entity);
+        else if (m_waiting.Add(entity))
+            entity.Retain();
     }
     m_collector.Clear();
     for (Entity* entity : m_entities) {

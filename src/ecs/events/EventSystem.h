@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -18,13 +19,19 @@ class EventSystem final : public ISystem {
 public:
     /// p_mark becomes true when there is something to deliver.
     EventSystem(Context& p_context, const EventRow& p_event, bool* p_mark = nullptr);
+    ~EventSystem() override { ForgetWaiting(); }
 
     std::string_view Name() const override;  ///< named after the listeners that it calls: "GameParentRemovedListener"
     bool Cleans() const override { return false; }
     void Execute() override {
-        if (!m_collector.Entities().empty()) Deliver();
+        if (!m_collector.Entities().empty() || !m_waiting.empty()) Deliver();
     }
-    void SetActive(bool p_active) override { m_collector.SetActive(p_active); }
+    /// Leaves those changes for the next Execute whose entities can wait.
+    void ExecuteUnless(const std::function<bool(const Entity&)>& p_canWait);
+    void SetActive(bool p_active) override {
+        m_collector.SetActive(p_active);
+        if (!p_active) ForgetWaiting();
+    }
 
     /// Calls the listeners of one entity now, for a change that was made silently.
     void DeliverTo(Entity& p_entity) const {
@@ -32,7 +39,8 @@ public:
     }
 
 private:
-    void Deliver();
+    void Deliver(const std::function<bool(const Entity&)>& p_canWait = {});
+    void ForgetWaiting();
     bool Concerns(const Entity& p_entity) const;
     void Call(Entity& p_entity) const;
     static void Tell(AnyListener& p_listener, Entity& p_entity, const AnyComponent& p_component);
@@ -41,6 +49,7 @@ private:
     const Context& m_context;
     Collector m_collector;
     Engine::PooledVector<Entity*> m_entities;
+    EntitySet m_waiting;  // retained
 };
 
 /// Makes a system for each event of the context, in order. Events that have nothing to deliver cost nothing.

@@ -110,8 +110,10 @@ void RectTransform::OnAwake() {
 
 void RectTransform::OnSet() {
     const RectSettings &now = Get(), before = std::exchange(m_applied, now);
-    const bool isResized = now.SizeDelta != before.SizeDelta || now.AnchorMin != before.AnchorMin ||
-                           now.AnchorMax != before.AnchorMax || now.Pivot != before.Pivot;
+    // Hundreds of names follow their players over the screen. Their anchors are points, so their size stays the same.
+    const bool isPoint = now.AnchorMin == now.AnchorMax && before.AnchorMin == before.AnchorMax;
+    const bool isResized = now.SizeDelta != before.SizeDelta || now.Pivot != before.Pivot ||
+                           (!isPoint && (now.AnchorMin != before.AnchorMin || now.AnchorMax != before.AnchorMax));
     m_placed.reset();
     Place();
     if (!isResized) return;

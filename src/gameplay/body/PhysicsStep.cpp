@@ -1,6 +1,7 @@
 // A role's physics world makes one step in each tick, also in replayed ticks.
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
 #include "core/components/TimeComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/components/ViewComponents.h"
@@ -9,6 +10,7 @@
 #include "core/views/ObjectView.h"
 #include "data/avatars/Animation.h"
 #include "data/body/Physics.h"
+#include "data/body/Players.h"
 #include "data/realm/Realms.h"
 #include "ecs/events/EventSystem.h"
 #include "gameplay/realm/RealmUtil.h"
@@ -34,11 +36,38 @@ struct EarlyEvents : Systems {
 struct GameParentEventSystem : EarlyEvents<Parent> {
     explicit GameParentEventSystem(Contexts& p_role) : EarlyEvents(p_role, "GameParentEventSystem") {}
 };
-struct PositionEventSystem : EarlyEvents<Transforms::Position> {
-    explicit PositionEventSystem(Contexts& p_role) : EarlyEvents(p_role, "PositionEventSystem") {}
+/// When a client replays ticks, others stand where the last snapshot says, and afterwards they go back to where they
+/// are shown. Only those near the own player can be in its way, so the objects of all others stay where they are.
+template <class T>
+struct EarlyMoves : Systems {
+    EarlyMoves(Contexts& p_role, std::string_view p_name) : Systems(p_name), m_role(p_role) {
+        auto event = MakeEventSystem<T>(p_role.game);
+        m_event = event.get();
+        Add(std::move(event));
+    }
+
+    void Execute() override {
+        const GameEntity* player = m_role.IsReplaying ? LocalPlayerOf(m_role.game) : nullptr;
+        if (!player || !player->Has<Transforms::Position>()) return Systems::Execute();
+        const Vector3 place = player->Get<Transforms::Position>().Value;
+        m_event->ExecuteUnless([&](const Entity& p_entity) {
+            constexpr float IN_REACH = 20;  // further than anybody gets in a replay
+            const auto& other = static_cast<const GameEntity&>(p_entity);
+            return other.Has<Players::Player>() && !other.Is<Networking::Snapshots::Authority>() &&
+                   !other.Has<Parent>() && other.Has<Transforms::Position>() &&
+                   Distance(place, other.Get<Transforms::Position>().Value) > IN_REACH;
+        });
+    }
+
+private:
+    Contexts& m_role;
+    EventSystem* m_event;
 };
-struct RotationEventSystem : EarlyEvents<Transforms::Rotation> {
-    explicit RotationEventSystem(Contexts& p_role) : EarlyEvents(p_role, "RotationEventSystem") {}
+struct PositionEventSystem : EarlyMoves<Transforms::Position> {
+    explicit PositionEventSystem(Contexts& p_role) : EarlyMoves(p_role, "PositionEventSystem") {}
+};
+struct RotationEventSystem : EarlyMoves<Transforms::Rotation> {
+    explicit RotationEventSystem(Contexts& p_role) : EarlyMoves(p_role, "RotationEventSystem") {}
 };
 /// The pose decides how high a player is, and so where it can go.
 struct PoseEventSystem : EarlyEvents<Avatars::Animation::AvatarPose> {
