@@ -196,6 +196,13 @@ private:
     bool m_isFinished = false;
 };
 
+/// The processor's time that this thread has used. Real time would also count how busy the machine is.
+std::chrono::nanoseconds TimeOfThread() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+}
+
 /// Ends a call without reading it.
 class Refused : public grpc::ServerGenericBidiReactor {
 public:
@@ -319,7 +326,11 @@ private:
         const auto serve = [=, this, &p_method] {
             if (p_exchange->IsPlaceFull())
                 p_exchange->End(EStatus::ResourceExhausted, "Too many replies wait to be read");
-            if (!p_exchange->IsOver()) Serve(m_store, p_method, p_metadata, *p_request, p_exchange);
+            if (p_exchange->IsOver()) return;
+            const std::chrono::nanoseconds start = TimeOfThread();
+            Serve(m_store, p_method, p_metadata, *p_request, p_exchange);
+            // Sign-ins have threads of their own, so their hashes hold up nobody here.
+            if (p_method.Access != EAccess::Password) m_budget.Charge(p_metadata.Place, TimeOfThread() - start);
         };
         const auto refuse = [p_exchange] { p_exchange->End(EStatus::ResourceExhausted, "Too many sign-ins wait"); };
         Proceed proceed = [=, this, &p_method](std::chrono::milliseconds p_delay, EStatus p_status) {

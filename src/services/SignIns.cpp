@@ -142,6 +142,12 @@ std::shared_ptr<OpenCalls> CallBudget::Spend(const std::string& p_place, std::ch
     return open;
 }
 
+void CallBudget::Charge(const std::string& p_place, std::chrono::nanoseconds p_timeOfCall) {
+    const std::lock_guard lock(m_mutex);
+    if (const auto account = m_accounts.find(p_place); account != m_accounts.end())
+        account->second.IsWholeAt += 5 * p_timeOfCall;
+}
+
 SignInQueue::SignInQueue() {
     // Each thread needs 64 MB while it hashes.
     for (const bool servesStrangers : {false, false, false, true})

@@ -78,6 +78,8 @@ class CallBudget {
 public:
     /// Null when the place has used up its budget, or has too many open calls. This machine has no limit.
     std::shared_ptr<OpenCalls> Spend(const std::string& p_place, std::chrono::steady_clock::time_point p_now);
+    /// A call that took long costs more. In the long run, a place gets at most a fifth of the services' time.
+    void Charge(const std::string& p_place, std::chrono::nanoseconds p_timeOfCall);
 
 private:
     /// A school whose players all come back at once needs a few calls for each. Nobody needs as many for long.

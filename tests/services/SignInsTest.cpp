@@ -79,6 +79,17 @@ TEST(CallBudget, IsEnoughForASchoolThatComesBackButEndsAFlood) {
     EXPECT_EQ(spend("", 0s), 20'000);
 }
 
+TEST(CallBudget, ThoseWhoAskForMuchAtOnceMayCallLessOften) {
+    using namespace std::chrono_literals;
+    CallBudget budget;
+    const std::chrono::steady_clock::time_point start{};
+    int calls = 0;
+    for (; calls < 10'000 && budget.Spend("192.0.2.1", start); ++calls) budget.Charge("192.0.2.1", 6ms);
+    EXPECT_NEAR(calls, 625, 1) << "they have taken four seconds";
+    EXPECT_TRUE(budget.Spend("192.0.2.2", start));
+    EXPECT_TRUE(budget.Spend("192.0.2.1", start + 1s));
+}
+
 TEST(PlaceOf, IsAnAddressOrTheNetworkOfOneCustomer) {
     const std::pair<const char*, const char*> cases[] = {
         {"ipv4:127.0.0.1:5000", ""},
