@@ -37,7 +37,7 @@ void main() {
     mat3x4 toWorld = ToWorld();
     vec3 world = WorldPosition(toWorld), n = WorldNormal(toWorld), toEye = normalize(eye.xyz - world);
     vec3 surface = color.rgb * _BaseColor.rgb * mix(vec3(1), tint.rgb, look.x);
-    float open = openness;
+    float open = normalAndOpenness.w;
 #ifdef DRESSED
     Dress(n, world, surface, open);
 #endif

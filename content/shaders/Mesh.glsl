@@ -1,10 +1,9 @@
 // The vertex stage of all shaders that draw meshes or quads.
 layout(location = 0) in vec3 position;
-layout(location = 1) in vec3 normal;
+layout(location = 1) in vec4 normalAndOpenness;  // the openness is baked occlusion
 layout(location = 2) in vec2 uv;
 layout(location = 3) in vec4 color;
 layout(location = 4) in vec4 look;  // shares of tint, glow, gloss and wind
-layout(location = 5) in float openness;
 layout(location = 8) in mat3x4 pose;  // the rows of the matrix
 layout(location = 11) in vec4 tint;
 
@@ -50,5 +49,5 @@ vec3 WorldPosition(mat3x4 toWorld) {
 // The cofactors give the right normal even when the axes have different scales.
 vec3 WorldNormal(mat3x4 toWorld) {
     vec3 x = toWorld[0].xyz, y = toWorld[1].xyz, z = toWorld[2].xyz, yz = cross(y, z);
-    return normalize(normal * mat3(yz, cross(z, x), cross(x, y))) * sign(dot(x, yz));
+    return normalize(normalAndOpenness.xyz * mat3(yz, cross(z, x), cross(x, y))) * sign(dot(x, yz));
 }

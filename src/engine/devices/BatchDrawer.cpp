@@ -2,6 +2,8 @@
 
 #include <array>
 #include <bit>
+#include <cmath>
+#include <concepts>
 #include <cstddef>
 #include <optional>
 
@@ -10,24 +12,55 @@
 namespace Drovix::Engine {
 namespace {
 
-/// The numbers are those in Mesh.glsl.
-enum ELocation : GLuint { Position, Normal, Uv, Colors, Look, Openness, Bones, Weights, FirstOfInstance };
+/// A vertex of a mesh as the device keeps it. It takes a quarter less memory.
+struct PackedVertex {
+    explicit PackedVertex(const Vertex& p_vertex)
+        : Position(p_vertex.Position),
+          Uv(p_vertex.Uv),
+          Normal{Packed(p_vertex.Normal.X), Packed(p_vertex.Normal.Y), Packed(p_vertex.Normal.Z),
+                 Packed(static_cast<float>(p_vertex.Openness) / 255)},
+          Color(p_vertex.Color),
+          Tint(p_vertex.Tint),
+          Glow(p_vertex.Glow),
+          Gloss(p_vertex.Gloss),
+          Wind(p_vertex.Wind) {}
 
+    Vector3 Position;
+    Vector2 Uv;
+    std::array<int8_t, 4> Normal;  ///< the fourth value is the openness
+    Color32 Color;
+    uint8_t Tint, Glow, Gloss, Wind;
+
+private:
+    static int8_t Packed(float p_share) { return static_cast<int8_t>(std::lround(127 * Clamp(p_share, -1, 1))); }
+};
+
+/// The numbers are those in Mesh.glsl.
+enum ELocation : GLuint { Position, Normal, Uv, Colors, Look, Bones = 6, Weights, FirstOfInstance };
+
+template <class TVertex>
 void SetVertexAttributes() {
-    Gl::Attribute(Position, 3, GL_FLOAT, sizeof(Vertex), offsetof(Vertex, Position));
-    Gl::Attribute(Normal, 3, GL_FLOAT, sizeof(Vertex), offsetof(Vertex, Normal));
-    Gl::Attribute(Uv, 2, GL_FLOAT, sizeof(Vertex), offsetof(Vertex, Uv));
-    Gl::Attribute(Colors, 4, GL_UNSIGNED_BYTE, sizeof(Vertex), offsetof(Vertex, Color));
-    Gl::Attribute(Look, 4, GL_UNSIGNED_BYTE, sizeof(Vertex), offsetof(Vertex, Tint));
-    Gl::Attribute(Openness, 1, GL_UNSIGNED_BYTE, sizeof(Vertex), offsetof(Vertex, Openness));
+    constexpr size_t STRIDE = sizeof(TVertex);
+    constexpr bool IS_PACKED = std::same_as<TVertex, PackedVertex>;
+    Gl::Attribute(Position, 3, GL_FLOAT, STRIDE, offsetof(TVertex, Position));
+    // Without a fourth value, the openness is 1.
+    Gl::Attribute(Normal, IS_PACKED ? 4 : 3, IS_PACKED ? GL_BYTE : GL_FLOAT, STRIDE, offsetof(TVertex, Normal));
+    Gl::Attribute(Uv, 2, GL_FLOAT, STRIDE, offsetof(TVertex, Uv));
+    Gl::Attribute(Colors, 4, GL_UNSIGNED_BYTE, STRIDE, offsetof(TVertex, Color));
+    Gl::Attribute(Look, 4, GL_UNSIGNED_BYTE, STRIDE, offsetof(TVertex, Tint));
 }
 
 struct UploadedMesh {
-    explicit UploadedMesh(const RenderMesh& p_mesh) {
+    explicit UploadedMesh(const RenderMesh& p_mesh) : HasShortIndices(p_mesh.Vertices.size() <= UINT16_MAX) {
         glBindVertexArray(Array);
-        Gl::Fill(GL_ELEMENT_ARRAY_BUFFER, Indices, p_mesh.Indices, GL_STATIC_DRAW);
-        Gl::Fill(GL_ARRAY_BUFFER, Vertices, p_mesh.Vertices, GL_STATIC_DRAW);
-        SetVertexAttributes();
+        if (HasShortIndices)
+            Gl::Fill(GL_ELEMENT_ARRAY_BUFFER, Indices,
+                     std::vector<uint16_t>(p_mesh.Indices.begin(), p_mesh.Indices.end()), GL_STATIC_DRAW);
+        else
+            Gl::Fill(GL_ELEMENT_ARRAY_BUFFER, Indices, p_mesh.Indices, GL_STATIC_DRAW);
+        Gl::Fill(GL_ARRAY_BUFFER, Vertices, std::vector<PackedVertex>(p_mesh.Vertices.begin(), p_mesh.Vertices.end()),
+                 GL_STATIC_DRAW);
+        SetVertexAttributes<PackedVertex>();
         if (p_mesh.Skin.empty()) return;
         for (const VertexSkin& skin : p_mesh.Skin) HasFourBones |= skin.Weights[2] + skin.Weights[3] > 0;
         Gl::Fill(GL_ARRAY_BUFFER, Skin = Gl::Name(Gl::EKind::Buffer), p_mesh.Skin, GL_STATIC_DRAW);
@@ -37,6 +70,7 @@ struct UploadedMesh {
 
     Gl::Name Array{Gl::EKind::VertexArray};
     Gl::Name Vertices{Gl::EKind::Buffer}, Indices{Gl::EKind::Buffer}, Skin;
+    bool HasShortIndices;
     bool HasFourBones = false;  ///< a vertex has them. Most meshes have two bones a vertex, which cost half
 };
 
@@ -100,7 +134,7 @@ void Count(uint64_t p_triangles) {
 BatchDrawer::BatchDrawer() {
     glBindVertexArray(m_quads);
     glBindBuffer(GL_ARRAY_BUFFER, m_corners);
-    SetVertexAttributes();
+    SetVertexAttributes<Vertex>();
 }
 
 void BatchDrawer::Begin(const DrawList& p_list, int32_t p_shadowTaps) {
@@ -201,7 +235,8 @@ void BatchDrawer::Draw(const DrawList::Batch& p_batch) {
 }
 
 void BatchDrawer::DrawMesh(const DrawList::Batch& p_batch, const Gl::Program& p_program) {
-    glBindVertexArray(Uploaded(*p_batch.Mesh).Array);
+    const UploadedMesh& mesh = Uploaded(*p_batch.Mesh);
+    glBindVertexArray(mesh.Array);
     if (p_batch.BoneRows > 0) {
         // A mesh with bones is drawn alone, and its bones take the place of the pose.
         const Color tint = m_list->Instances[p_batch.First].Tint;
@@ -216,8 +251,10 @@ void BatchDrawer::DrawMesh(const DrawList::Batch& p_batch, const Gl::Program& p_
             Gl::Attribute(FirstOfInstance + i, 4, GL_FLOAT, STRIDE, p_batch.First * STRIDE + i * sizeof(Float4), 1);
     }
     glFrontFace(p_batch.IsMirrored ? GL_CCW : GL_CW);
-    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(p_batch.Triangles.IndexCount), GL_UNSIGNED_INT,
-                            reinterpret_cast<const void*>(p_batch.Triangles.FirstIndex * sizeof(uint32_t)),
+    const size_t indexSize = mesh.HasShortIndices ? sizeof(uint16_t) : sizeof(uint32_t);
+    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(p_batch.Triangles.IndexCount),
+                            mesh.HasShortIndices ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT,
+                            reinterpret_cast<const void*>(p_batch.Triangles.FirstIndex * indexSize),
                             static_cast<GLsizei>(p_batch.Count));
     Count(uint64_t{p_batch.Count} * p_batch.Triangles.IndexCount / 3);
 }

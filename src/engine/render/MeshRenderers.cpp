@@ -111,6 +111,7 @@ Object* SkinnedMeshRenderer::FindBone(std::string_view p_name) {
 void SkinnedMeshRenderer::SetBlendShapeWeight(std::string_view p_name, float p_weight) {
     if (p_weight == GetBlendShapeWeight(p_name)) return;
     m_weights.SetFloat(p_name, p_weight);
+    if (GetMesh() && GetMesh()->BlendShapes.empty()) return;
     m_shapedFrom.reset();
     m_simplifiedFrom.reset();
 }
@@ -159,6 +160,13 @@ std::span<const Matrix> SkinnedMeshRenderer::BentBones(uint64_t p_moment) {
     return m_bent;
 }
 
+/// Frees the triangles if the device has its copy. Those of a mesh with shapes are still needed for other shapes.
+static void LeaveToDevice(const RenderMesh& p_mesh) {
+    if (!p_mesh.OnDevice.Value || !p_mesh.BlendShapes.empty()) return;
+    p_mesh.Vertices = {};
+    p_mesh.Indices = {};
+}
+
 void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     const RenderMesh* mesh = MeshFor(p_list, *this);
     if (!mesh) return;
@@ -169,6 +177,8 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     Sphere around = Sphere::Around(mesh->Box, pose);
     around.Radius = around.Radius * 2 + FARTHEST_MOVE;
     if (!p_list.Sees(around, Get().MaxDistance)) return;
+    LeaveToDevice(m_simplified);
+    if (!m_simple.Make || m_simplifiedFrom.get() == mesh) LeaveToDevice(*mesh);
     const std::span<const Ref<Object>> objects = Bones();
     const bool hasRoot = !objects.empty() && objects[0];
     // Limbs reach beyond the box of the mesh at rest.

@@ -81,7 +81,7 @@ void SpriteRenderer::AddTo(DrawList& p_list) {
     const Vector3 up = (settings.FacesCamera ? eye.Y * pose.Y.Length() : pose.Y) * (settings.Size.Y / 2);
     if (p_list.IsForShadows() || !p_list.Sees({pose.Position, (right + up).Length()})) return;
     if (settings.Picture && !m_picture) m_picture = Texture::Named(*settings.Picture.RuntimeKey());
-    if (m_picture && !m_picture->GetPixels()) return;
+    if (m_picture && m_picture->Size().X == 0) return;
     const Layering layering{pose.Position, settings.Order, settings.Masking};
     PutQuad(p_list.AddQuads(1, *SharedMaterial(), m_picture.get(), layering).data(), pose.Position, right, up,
             settings.Color);

@@ -63,6 +63,14 @@ void Texture::Write(Pixels p_part, int32_t p_x, int32_t p_row) {
     m_changed.push_back({std::make_shared<const Pixels>(std::move(p_part)), p_x, p_row});
 }
 
-std::vector<Texture::Part> Texture::TakeChangedParts() { return std::exchange(m_changed, {}); }
+std::vector<Texture::Part> Texture::TakeChangedParts() {
+    // From now on the device has its copy. Nobody reads a large picture again, but simple figures read masks.
+    constexpr int32_t LARGEST_MASK = 512 * 512;
+    if (m_size.X * m_size.Y > LARGEST_MASK) {
+        m_pixels.reset();
+        m_load.reset();
+    }
+    return std::exchange(m_changed, {});
+}
 
 }
