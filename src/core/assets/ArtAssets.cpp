@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <mutex>
+#include <tuple>
 
 #include "core/assets/ContentFile.h"
 #include "core/assets/ContentJson.h"
@@ -65,6 +66,19 @@ private:
     std::mutex m_mutex;
     std::map<std::string, std::shared_ptr<const AnimatorController>> m_byFile;
 };
+
+/// A tile has the same ground from near and from afar, and both are loaded in a match. This returns the one that is
+/// there already.
+std::shared_ptr<const RenderMesh> SharedGround(const std::tuple<std::string, int32_t, int32_t>& p_tile,
+                                               std::shared_ptr<const RenderMesh> p_built) {
+    static std::mutex s_mutex;
+    static auto& known = *new std::map<std::tuple<std::string, int32_t, int32_t>, std::weak_ptr<const RenderMesh>>;
+    const std::lock_guard lock(s_mutex);
+    std::weak_ptr<const RenderMesh>& ground = known[p_tile];
+    if (auto shared = ground.lock()) return shared;
+    ground = p_built;
+    return p_built;
+}
 
 }
 
@@ -143,10 +157,13 @@ AssetContent ReadLandscape(const std::string& p_text, const AssetRequest& p_asse
     const ETerrainUse wanted = use == "solid" ? ETerrainUse::Solid
                                : use == "far" ? ETerrainUse::Far
                                               : ETerrainUse::Near;
+    TerrainPiece piece = BuildTerrain(land, ArtLibraryOf(p_asset.Others), wanted, tile);
+    if (piece.Ground) {
+        const Vector2Int place = tile.value_or(Vector2Int{-1, -1});
+        piece.Ground = SharedGround({p_asset.Entry.File, place.X, place.Y}, std::move(piece.Ground));
+    }
     ObjectContent object;
-    AddComponent(object, "Terrain",
-                 TerrainSettings{std::make_shared<const TerrainPiece>(
-                     BuildTerrain(land, ArtLibraryOf(p_asset.Others), wanted, tile))});
+    AddComponent(object, "Terrain", TerrainSettings{std::make_shared<const TerrainPiece>(std::move(piece))});
     if (use == "far" && land.ProxyView) AddComponent(object, *land.ProxyView, NoSettings());
     if (use == "far" || use == "object") return object;
     return SceneContent{{std::move(object)}};

@@ -57,7 +57,7 @@ struct Placer {
 
     void Add(const LandProp& p_prop) {
         const Color tint = Colors[p_prop.Tint];
-        const bool isWanted = IsWanted(p_prop.Model, p_prop.Range);
+        const bool isWanted = IsWanted(p_prop.Model);
         for (const Stand& stand : StandsOf(p_prop, Shape)) {
             if (p_prop.Clear > 0) Clearings.push_back({stand.Place, p_prop.Clear * stand.Size});
             if (!isWanted || !Area.Contains(stand.Place)) continue;
@@ -70,8 +70,7 @@ struct Placer {
     void Add(const LandScatter& p_rule) {
         Demand(!p_rule.Models.empty() && !p_rule.Tints.empty(), "Models and Tints can't be empty");
         Demand(p_rule.Spacing >= 0.3f && p_rule.PatchSize >= 1, "Spacing must be 0.3 or more, PatchSize 1 or more");
-        const auto isWanted = [&](const std::string& p_model) { return IsWanted(p_model, p_rule.Range); };
-        if (std::ranges::count_if(p_rule.Models, isWanted) == 0) return;
+        if (std::ranges::count_if(p_rule.Models, IsWanted) == 0) return;
         const std::vector<LandSpot> within = Shape.WithMirrored(p_rule.Within);
         // The seed doesn't depend on the rule's place in the list, so that a new rule doesn't change the others.
         int32_t seed = static_cast<int32_t>(std::min(p_rule.Spacing, 1000.f) * 100) * 16;
@@ -96,7 +95,7 @@ struct Placer {
         if ((!p_within.empty() && !IsInAny(p_within, place)) || (!p_rule.InClearings && IsInAny(Clearings, place)))
             return;
         const std::string& model = anyOf(p_rule.Models, 3);
-        if (!IsWanted(model, p_rule.Range)) return;
+        if (!IsWanted(model)) return;
         const Ground::Sample ground = Shape.At(place);
         if (!IsWithin(p_rule.FromRoad, ground.FromRoad()) || !IsWithin(p_rule.FromWater, ground.FromWater) ||
             !IsWithin(p_rule.FromRim, ground.FromRim) || Angle(ground.Normal, UP) > p_rule.MaxSlope)
@@ -113,7 +112,7 @@ struct Placer {
     const Landscape& Land;
     Ground& Shape;
     const Palette& Colors;
-    const std::function<bool(const std::string&, float)>& IsWanted;
+    const std::function<bool(const std::string&)>& IsWanted;
     std::vector<LandSpot> Clearings;
     std::vector<Placed> Result;
 };
@@ -121,7 +120,7 @@ struct Placer {
 }
 
 std::vector<Placed> PlaceIn(Rect p_rect, const Landscape& p_land, Ground& p_ground, const Palette& p_palette,
-                            const std::function<bool(const std::string&, float)>& p_isWanted) {
+                            const std::function<bool(const std::string&)>& p_isWanted) {
     Placer placer{p_rect, p_land, p_ground, p_palette, p_isWanted};
     ForEachOf("Props", p_land.Props, [&](const LandProp& p_prop) { placer.Add(p_prop); });
     ForEachOf("Scatter", p_land.Scatter, [&](const LandScatter& p_rule) { placer.Add(p_rule); });

@@ -15,9 +15,9 @@ struct Placed {
     Vector2 Place() const { return {Instance.Pose.Position.X, Instance.Pose.Position.Z}; }
 };
 
-/// The things in the rectangle whose model is wanted: p_isWanted(key, range) decides.
+/// The things in the rectangle whose model is wanted: p_isWanted(key) decides.
 std::vector<Placed> PlaceIn(Rect p_rect, const Landscape& p_land, Ground& p_ground, const Palette& p_palette,
-                            const std::function<bool(const std::string&, float)>& p_isWanted);
+                            const std::function<bool(const std::string&)>& p_isWanted);
 
 /// The ground with its colours and its water. It is darker around the placed things.
 RenderMesh PaintGround(std::span<const GroundFacet> p_facets, const Landscape& p_land, float p_waterLevel,

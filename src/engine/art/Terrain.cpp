@@ -58,13 +58,14 @@ public:
         const float margin = m_use == ETerrainUse::Solid ? 0 : 12;
         std::vector<Placed> placed =
             PlaceIn({m_area.X - margin, m_area.Y - margin, m_area.Width + 2 * margin, m_area.Height + 2 * margin},
-                    m_land, m_ground, m_library.Colors,
-                    [&](const std::string& p_model, float p_range) { return IsWanted(p_model, p_range); });
+                    m_land, m_ground, m_library.Colors, [&](const std::string& p_model) { return IsWanted(p_model); });
         const std::vector<GroundFacet> facets = m_ground.FacetsIn(Overlap(m_area, m_ground.Extent()));
         if (m_use != ETerrainUse::Solid && !facets.empty())
             m_piece.Ground = std::make_shared<const RenderMesh>(
                 PaintGround(facets, m_land, m_ground.WaterLevel(), m_library.Colors, placed));
-        std::erase_if(placed, [&](const Placed& p_one) { return !m_area.Contains(p_one.Place()); });
+        std::erase_if(placed, [&](const Placed& p_one) {
+            return !m_area.Contains(p_one.Place()) || (m_use == ETerrainUse::Far && p_one.Range > 0);
+        });
         if (m_use != ETerrainUse::Solid) AddGroups(placed);
         if (m_use != ETerrainUse::Far) AddSolids(facets, placed);
         return std::move(m_piece);
@@ -74,8 +75,9 @@ private:
     static bool IsSolid(const Solids& p_solids) {
         return !p_solids.Obstacles.Indices.empty() || !p_solids.Walkable.Indices.empty();
     }
-    bool IsWanted(const std::string& p_model, float p_range) {
-        if (m_use == ETerrainUse::Far) return p_range == 0;
+    bool IsWanted(const std::string& p_model) {
+        // Small things that aren't seen from afar still darken the ground, which is the same as from near.
+        if (m_use == ETerrainUse::Far) return true;
         const bool isSolid = IsSolid(SolidsOf(p_model));  // always read: errors in models are then reported
         return m_use == ETerrainUse::Near || isSolid;
     }
