@@ -1,5 +1,7 @@
 #include "core/loop/Main.h"
 
+#include <malloc.h>
+
 #include <csignal>
 #include <cstdlib>
 
@@ -33,11 +35,20 @@ static void SetWindowIcon() try {
     JDebug::LogError(std::string("The window has no icon: ") + error.what());
 }
 
+/// Pictures and meshes come and go behind loading screens. If they lay between small things, they would leave holes
+/// that stay. The second value keeps the allocator from returning its last pages again and again: the loading screen
+/// does so once.
+static void KeepLargeThingsApart() {
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);
+    mallopt(M_TRIM_THRESHOLD, 64 << 20);
+}
+
 /// Only a client needs a display.
 static bool OpenDisplay() try {
     if (Overlaps(CLIOptions::Target(), ETarget::Client) && !CLIOptions::IsBot())
         Engine::Display::Open("Marrowvale", WindowMemory::Read());
     if (!Engine::Display::HasWindow()) return true;
+    KeepLargeThingsApart();
     SetWindowIcon();
     return true;
 } catch (const std::exception& error) {

@@ -69,8 +69,9 @@ void CameraDrawer::Draw(const Camera& p_camera, const Output& p_output) {
     Stage& stage = settings.Target ? m_targetStage : m_screenStage;
     const Vector2Int size = settings.Target ? area.Size : Scaled(area.Size, Quality().RenderScale);
     const bool isSampled = Quality().Samples > 1, isStaged = isSampled || size != area.Size;
-    if (isStaged) stage.Resolved.Resize(size);
-    if (isSampled) stage.Sampled.Resize(size, Quality().Samples);
+    // A preset without them must not take their memory: each loading screen hides a picture with every preset.
+    isStaged ? stage.Resolved.Resize(size) : stage.Resolved.Free();
+    isSampled ? stage.Sampled.Resize(size, Quality().Samples) : stage.Sampled.Free();
     const Area drawn = isStaged ? Area{{}, size} : area;
     DrawTo(isSampled ? stage.Sampled.Framebuffer : isStaged ? stage.Resolved.Framebuffer : p_output.Framebuffer, drawn);
 
@@ -107,6 +108,9 @@ void CameraDrawer::SetLight() {
 void CameraDrawer::PrepareShadowMap(int32_t p_size) {
     if (p_size == m_shadowMapSize) return;
     m_shadowMapSize = p_size;
+    m_shadowMap = {};
+    m_shadowFramebuffer = {};
+    if (p_size == 0) return;
     m_shadowMap = Gl::Name(Gl::EKind::Texture);
     glActiveTexture(GL_TEXTURE0 + Gl::Program::SHADOW_UNIT);
     glBindTexture(GL_TEXTURE_2D, m_shadowMap);
@@ -126,8 +130,9 @@ void CameraDrawer::DrawShadows(const Viewpoint& p_view) {
     const DirectionalLight* sun = DirectionalLight::Sun();
     const RenderSettings& quality = Quality();
     m_shadowTaps = 0;
+    if (quality.ShadowDistance <= 0) PrepareShadowMap(0);
     if (!sun || !sun->Get().CastsShadows || !p_view.Source->Get().HasShadows || quality.ShadowDistance <= 0) return;
-    m_shadowTaps = quality.ShadowTaps;
+    m_shadowTaps = Gl::Program::ShadowTaps(quality.ShadowTaps);
     PrepareShadowMap(std::clamp(quality.ShadowMapSize, 64, 4096));
 
     const float reach = 0.6f * quality.ShadowDistance, depth = std::max(2 * reach, 40.f);

@@ -29,6 +29,7 @@ private:
 
     void SetLight();
     void DrawShadows(const Viewpoint& p_view);
+    /// Frees it when the size is 0.
     void PrepareShadowMap(int32_t p_size);
     void SetView(const Viewpoint& p_view);
     void DrawScene(const Viewpoint& p_view, bool p_isOverlay);

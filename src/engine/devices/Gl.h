@@ -59,6 +59,9 @@ public:
 
     /// Whether the shader draws shadows, so that it has variants for SHADOW_TAPS.
     static bool TakesShadows(const std::string& p_shader);
+    /// Where the processor draws into a window, high presets take the cheaper shadows too. Each program takes the
+    /// driver a megabyte of memory.
+    static int32_t ShadowTaps(int32_t p_wanted);
 
     /// Its line: see Shaders.h.
     std::string ToText() const;
@@ -104,6 +107,9 @@ class Surface {
 public:
     /// With one sample, the colour is a texture. Does nothing when size and samples are right already.
     void Resize(Vector2Int p_size, int32_t p_samples = 1);
+    void Free() {
+        if (Samples > 0) *this = {};
+    }
     /// The surface of a Texture::Target.
     static Surface& Of(Texture& p_target);
 

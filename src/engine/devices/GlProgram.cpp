@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "engine/Log.h"
+#include "engine/devices/Display.h"
 #include "engine/devices/Gl.h"
 #include "engine/devices/Shaders.h"
 
@@ -131,6 +132,11 @@ bool Program::TakesShadows(const std::string& p_shader) {
     return known->second;
 }
 
+int32_t Program::ShadowTaps(int32_t p_wanted) {
+    static const bool s_isSlow = Display::HasWindow() && Display::IsEmulated();
+    return s_isSlow ? 1 : p_wanted;
+}
+
 std::string Program::ToText() const {
     std::string line = m_shader + "|";
     const auto add = [&](std::string_view p_word) {
@@ -212,11 +218,11 @@ void Shaders::Build(const std::string& p_line) {
     std::vector<std::string> parts = Split(p_line, '|');
     parts.resize(3);
     // The player, or a slow machine, may change the preset at any time.
-    for (const std::string_view taps : {" 1", " 4"}) {
+    for (const int32_t taps : {1, 4}) {
         std::string defines;
         for (const std::string& define : Split(parts[2], ',')) {
             defines.append(Gl::DEFINE).append(define);
-            if (define == Gl::TAPS) defines += taps;
+            if (define == Gl::TAPS) defines += ' ' + std::to_string(Gl::Program::ShadowTaps(taps));
             defines += '\n';
         }
         Gl::Program::Find(parts[0], Split(parts[1], ','), defines);

@@ -185,10 +185,13 @@ private:
             m_ticksHeld = 0;
             return true;
         }
-        // This takes longer than a picture, so the game must not be seen yet.
-        if (p_isUp && m_ticksHeld++ == 0) {
-            if (Engine::Display::HasWindow()) Rendering::RehearsePresets();
-            malloc_trim(0);  // much is free after a load, and the allocator would keep it
+        // This takes longer than a picture, so the game must not be seen yet. The driver frees the memory of the other
+        // presets in the next pictures.
+        constexpr int32_t TICK_TO_FREE = 3;
+        if (p_isUp && m_ticksHeld++ < TICK_TO_FREE) {
+            if (m_ticksHeld == 1 && Engine::Display::HasWindow()) Rendering::RehearsePresets();
+            // Much is free after a load, and the allocator would keep it.
+            if (m_ticksHeld == TICK_TO_FREE) malloc_trim(0);
             return true;
         }
         // Waits until the game runs smoothly after a load. There is a limit, because players with a slow machine must
@@ -274,10 +277,13 @@ class LoadingScreenView final : public ViewOf<UIEntity, LoadingScreen> {
         if (std::exchange(m_backgroundKey, p_picture.RuntimeKey()) == p_picture.RuntimeKey()) return;
         ShowBackground(nullptr);
         m_background.Want(p_picture, [this](Assets::AssetLoad& p_load) {
-            if (const auto pixels = p_load.GetShared<Engine::Pixels>())
-                ShowBackground(std::make_shared<Engine::Texture>(pixels));
+            // It is never drawn much smaller than it is, so mipmaps would only take memory.
+            if (auto pixels = p_load.GetShared<Engine::Pixels>())
+                ShowBackground(
+                    std::make_shared<Engine::Texture>(std::move(pixels), Engine::Sampling{.HasMipmaps = false}));
             else
                 JDebug::LogError("Error while fetching background image - " + p_load.Key() + " gave no picture");
+            m_background.Clear();  // the texture has the picture
         });
     }
 
