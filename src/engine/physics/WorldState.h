@@ -83,8 +83,14 @@ public:
 
 struct PhysicsWorld::State {
     State();
+    /// Bullet takes more memory when these pools are empty. With its own sizes, each world would need 4 MB.
+    static btDefaultCollisionConstructionInfo PoolSizes() {
+        btDefaultCollisionConstructionInfo sizes;
+        sizes.m_defaultMaxPersistentManifoldPoolSize = sizes.m_defaultMaxCollisionAlgorithmPoolSize = 128;
+        return sizes;
+    }
 
-    btDefaultCollisionConfiguration Configuration;
+    btDefaultCollisionConfiguration Configuration{PoolSizes()};
     btCollisionDispatcher Dispatcher{&Configuration};
     PairFinder Broadphase;
     btSequentialImpulseConstraintSolver Solver;

@@ -4,6 +4,7 @@
 #include <AL/al.h>
 #include <AL/alc.h>
 #include <AL/alext.h>
+#include <AL/efx.h>
 
 namespace Drovix::Engine {
 
@@ -19,9 +20,18 @@ std::shared_ptr<SoundMix> SoundMix::Open() {
 
 SoundMix::SoundMix() : m_device(alcLoopbackOpenDeviceSOFT(nullptr)) {
     if (!m_device) throw SoundError("OpenAL has no loopback device");
-    const ALCint format[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT,
-                             ALC_FLOAT_SOFT,           ALC_FREQUENCY,   SAMPLE_RATE,
-                             ALC_OUTPUT_LIMITER_SOFT,  ALC_TRUE,        0};
+    // Rooms are part of the sounds, so no source sends anything to an effect. That would take memory for each source.
+    const ALCint format[] = {ALC_FORMAT_CHANNELS_SOFT,
+                             ALC_STEREO_SOFT,
+                             ALC_FORMAT_TYPE_SOFT,
+                             ALC_FLOAT_SOFT,
+                             ALC_FREQUENCY,
+                             SAMPLE_RATE,
+                             ALC_OUTPUT_LIMITER_SOFT,
+                             ALC_TRUE,
+                             ALC_MAX_AUXILIARY_SENDS,
+                             0,
+                             0};
     m_context = alcCreateContext(m_device, format);
     if (!m_context) {
         alcCloseDevice(m_device);

@@ -5,7 +5,7 @@
 namespace Drovix::Engine {
 namespace {
 
-constexpr int32_t PAGE_SIDE = 2048, LARGEST_SHARED = 512;
+constexpr int32_t PAGE_WIDTH = 2048, PAGE_HEIGHT = 1024, LARGEST_SHARED = 512;
 
 struct Shelf {
     int32_t Row, Height, Used = 0;
@@ -18,9 +18,9 @@ struct OpenPage {
 Shelf* ShelfFor(OpenPage& p_page, int32_t p_width, int32_t p_height) {
     const int32_t height = (p_height + 15) / 16 * 16;
     for (Shelf& shelf : p_page.Shelves)
-        if (shelf.Height == height && shelf.Used + p_width <= PAGE_SIDE) return &shelf;
+        if (shelf.Height == height && shelf.Used + p_width <= PAGE_WIDTH) return &shelf;
     const int32_t row = p_page.Shelves.empty() ? 0 : p_page.Shelves.back().Row + p_page.Shelves.back().Height;
-    return row + height <= PAGE_SIDE ? &p_page.Shelves.emplace_back(Shelf{row, height}) : nullptr;
+    return row + height <= PAGE_HEIGHT ? &p_page.Shelves.emplace_back(Shelf{row, height}) : nullptr;
 }
 
 /// Repeats the outermost pixels around the picture: filtering must not reach the neighbours in the atlas.
@@ -44,14 +44,15 @@ AtlasRegion AtlasRegion::Of(const Pixels& p_pixels) {
     Pixels framed = Framed(p_pixels);
     Shelf* shelf = page.Map ? ShelfFor(page, framed.Width, framed.Height) : nullptr;
     if (!shelf) {
-        page = {Texture::Blank(PAGE_SIDE, PAGE_SIDE, SAMPLING)};
+        page = {Texture::Blank(PAGE_WIDTH, PAGE_HEIGHT, SAMPLING)};
         shelf = ShelfFor(page, framed.Width, framed.Height);
     }
     const int32_t x = std::exchange(shelf->Used, shelf->Used + framed.Width);
     page.Map->Write(std::move(framed), x, shelf->Row);
-    const auto share = [](int32_t p_count) { return static_cast<float>(p_count) / PAGE_SIDE; };
+    const auto across = [](int32_t p_count) { return static_cast<float>(p_count) / PAGE_WIDTH; };
+    const auto down = [](int32_t p_count) { return static_cast<float>(p_count) / PAGE_HEIGHT; };
     return {page.Map,
-            {share(x + 1), 1 - share(shelf->Row + 1 + p_pixels.Height), share(p_pixels.Width), share(p_pixels.Height)}};
+            {across(x + 1), 1 - down(shelf->Row + 1 + p_pixels.Height), across(p_pixels.Width), down(p_pixels.Height)}};
 }
 
 }
