@@ -2,6 +2,7 @@
 #pragma once
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -14,8 +15,8 @@ class Turns {
 public:
     explicit Turns(float p_perSecond) : m_perSecond(p_perSecond) {}
 
-    /// Ask in each frame until it is true. The nearest of those who asked in the last frame come first. An object that
-    /// finds nobody waiting comes at once.
+    /// Ask in each frame or in each tick until it is true. It doesn't matter how often. The nearest of those who asked
+    /// last time come first. An object that finds nobody waiting comes at once.
     bool IsMine(const void* p_who, float p_distance) {
         if (std::exchange(m_frame, Engine::FrameCount()) != Engine::FrameCount()) ChooseNext();
         if (std::erase(m_next, p_who) > 0) return true;
@@ -30,10 +31,16 @@ public:
 private:
     void ChooseNext() {
         constexpr float LONGEST_FRAME = 1 / 30.f;  // after a longer one, the next would be long too
-        const float seconds = std::min(Engine::FrameSeconds(), LONGEST_FRAME);
+        // With several frames for a tick, a system doesn't ask in each of them.
+        const double now = Engine::GameTime(),
+                     before = std::exchange(m_chosenAt, now).value_or(now - Engine::FrameSeconds());
+        const float seconds = std::min(static_cast<float>(now - before), LONGEST_FRAME);
         const auto turns = static_cast<size_t>(std::max(std::round(m_perSecond * seconds), 1.0f));
+        // A system that runs several times in a frame asks as often.
+        std::ranges::sort(m_waiting);
+        const auto doubles = std::ranges::unique(m_waiting);
+        m_waiting.erase(doubles.begin(), doubles.end());
         const size_t count = std::min(turns, m_waiting.size());
-        std::ranges::partial_sort(m_waiting, m_waiting.begin() + count);
         m_next.clear();
         for (size_t i = 0; i < count; ++i) m_next.push_back(m_waiting[i].second);
         m_free = turns - count;
@@ -45,6 +52,7 @@ private:
     std::vector<const void*> m_next;
     size_t m_free = 0;
     uint64_t m_frame = UINT64_MAX;
+    std::optional<double> m_chosenAt;
 };
 
 }

@@ -1,6 +1,7 @@
 // An entity that names an object template gets a copy of it while it has ShouldLoadView.
 #include "core/views/ViewPrefabs.h"
 
+#include <concepts>
 #include <functional>
 
 #include "core/assets/AssetLoad.h"
@@ -9,10 +10,13 @@
 #include "core/base/JDebug.h"
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
+#include "core/loop/Turns.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/ObjectView.h"
 #include "core/views/SimplePool.h"
 #include "core/views/ViewsManager.h"
+#include "core/views/WorldTransformComputer.h"
+#include "engine/render/Camera.h"
 
 namespace Drovix::Views {
 
@@ -60,7 +64,7 @@ struct ViewPrefabLoadingCompletion : DrovSystem {
         const ViewPrefabLoading loading = p_entity.template Get<ViewPrefabLoading>();
         TEntity* loader = Role().Of<typename TEntity::Context>().template Find<Indices::Id>(loading.LoaderEntity);
         if (!loader) return p_entity.template Remove<ViewPrefabLoading>();
-        if (!loader->template Has<PrefabAsset>()) return;
+        if (!loader->template Has<PrefabAsset>() || !IsItsTurn(p_entity)) return;
         p_entity.template Remove<ViewPrefabLoading>();
         loader->template Set<Destroyed>(true);
         if (Engine::Object* prefab = loader->template Get<PrefabAsset>().Prefab.Get())
@@ -70,6 +74,17 @@ struct ViewPrefabLoadingCompletion : DrovSystem {
     }
 
 private:
+    /// A player who enters a full hub hears of everybody in the same tick.
+    static bool IsItsTurn(const TEntity& p_entity) {
+        if constexpr (std::same_as<TEntity, GameEntity> && std::same_as<TView, ClientViewPrefab>) {
+            static Turns s_turns(900);  // each takes 0.15 ms and more
+            const Engine::Camera* eyes = Engine::Camera::Main();
+            const Vector3 place = WorldTransformComputer::GetWorldPosition(&p_entity);
+            return s_turns.IsMine(&p_entity, eyes ? Distance(eyes->Owner().WorldPosition(), place) : 0);
+        }
+        return true;
+    }
+
     void Show(TEntity& p_entity, Engine::Object& p_prefab, bool p_isPooled) {
         const std::string name = Format("%s (%u)", p_prefab.Name().c_str(), p_entity.template Get<Id>().Value);
         Engine::Object& instance = Role().State<ViewsManager>().Instantiate(p_prefab, name, p_isPooled);

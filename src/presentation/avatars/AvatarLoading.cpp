@@ -1,6 +1,8 @@
 // On a client: turns the backend's records into the looks of entities, and decides whether the player sees itself.
 #include "core/components/Components.h"
+#include "core/loop/Turns.h"
 #include "core/systems/Scheduled.h"
+#include "core/views/WorldTransformComputer.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/backend/RecordCache.h"
 #include "data/body/Cameras.h"
@@ -9,12 +11,19 @@
 #include "data/world/Episodes.h"
 #include "engine/Routine.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
+#include "presentation/rendering/CameraHolders.h"
 
 namespace Drovix::Avatars {
 
 using DB::AvatarDBUtil::Record;
 
 namespace {
+
+float DistanceToViewer(const GameEntity& p_entity) {
+    const Engine::Camera* eyes = Cameras::RenderCamera::Instance.Get();
+    const Vector3 place = WorldTransformComputer::GetWorldPosition(&p_entity);
+    return eyes ? Distance(eyes->Owner().WorldPosition(), place) : 0;
+}
 
 class AAvatarLoader : public DrovSystem {
 protected:
@@ -37,6 +46,10 @@ private:
         while (const Shared<Record> record = RecordOf(*p_entity.Get())) {
             const auto avatar = DB::AvatarDBUtil::LoadDBAsync(*record);
             co_await avatar;
+            // The models of a crowd arrive together, and each avatar that begins takes 0.2 ms.
+            static Turns s_turns(600);
+            while (p_entity && !s_turns.IsMine(p_entity.Get(), DistanceToViewer(*p_entity.Get())))
+                co_await Engine::NextFrame();
             if (!p_entity) co_return;
             if (RecordOf(*p_entity.Get()) != record) continue;
             p_entity.Get()->Replace<AvatarHolder>({avatar.Result()});

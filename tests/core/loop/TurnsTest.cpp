@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <set>
 
 namespace Drovix {
 
@@ -22,6 +23,22 @@ TEST(Turns, TheNearestComeFirstAndNobodyWaitsInAnEmptyLine) {
     }
     // The first two found nobody waiting.
     EXPECT_EQ(frames, (std::map<int, int>{{9, 0}, {3, 0}, {2, 1}, {4, 2}, {5, 2}, {6, 3}, {7, 3}, {8, 4}}));
+}
+
+TEST(Turns, SystemsGetAsManyAsViews) {
+    // How often it is asked in a frame, and how many frames there are for each time that it is asked.
+    for (const auto& [times, frames] : {std::pair(1, 1), {3, 1}, {2, 5}}) {
+        Turns turns(90);
+        std::vector<char> waiting(40);
+        std::set<const void*> served;
+        for (int tick = 0; tick < 10; ++tick) {
+            for (int frame = 0; frame < frames; ++frame) Engine::RunFrame(1 / 30.0 / frames);
+            for (int time = 0; time < times; ++time)
+                for (const char& who : waiting)
+                    if (!served.contains(&who) && turns.IsMine(&who, 0)) served.insert(&who);
+        }
+        EXPECT_NEAR(static_cast<double>(served.size()), 30, 2) << times << " times, " << frames << " frames";
+    }
 }
 
 TEST(Turns, NoMoreComeInASlowPictureThanInATick) {
