@@ -71,16 +71,19 @@ void Canvas::OnEnable() {
 void Canvas::OnDisable() { std::erase(Enabled(), this); }
 
 bool IsInteractable(const Object& p_element) {
-    for (const Object* object = &p_element; object; object = object->Parent())
-        if (const auto* group = object->Find<CanvasGroup>(); group && !group->IsInteractable()) return false;
+    for (const Object* object = &p_element; object; object = object->Parent()) {
+        const auto* rect = object->Find<RectTransform>();
+        if (rect && rect->Parts.Group && !rect->Parts.Group->IsInteractable()) return false;
+    }
     return true;
 }
 
 bool IsVisible(const Object& p_element) {
     for (const Object* object = &p_element; object; object = object->Parent()) {
-        const auto* group = object->Find<CanvasGroup>();
-        const auto* canvas = object->Find<Canvas>();
-        if ((group && !group->IsVisible()) || (canvas && !canvas->IsEnabled())) return false;
+        const auto* rect = object->Find<RectTransform>();
+        if (!rect) continue;
+        const auto& parts = rect->Parts;
+        if ((parts.Group && !parts.Group->IsVisible()) || (parts.Canvas && !parts.Canvas->IsEnabled())) return false;
     }
     return p_element.IsActiveInScene();
 }

@@ -163,6 +163,13 @@ void AvatarAnimator::OnAwake() {
 
 void AvatarAnimator::OnBodyCreated(bool) {
     SetBodyAnimator(m_avatar->BodyAnimator());
+    const auto boneOf = [this](std::string_view p_name) {
+        const Bone* bone = m_avatar->Skeleton().TryGetBone(p_name);
+        return bone ? bone->Transform : Engine::Ref<Engine::Object>();
+    };
+    m_neck = boneOf(Skeleton::NECK_BONE_NAME);
+    m_spine02 = boneOf(Skeleton::SPIN02_BONE_NAME);
+    m_spine03 = boneOf(Skeleton::SPIN03_BONE_NAME);
     m_frowns = false;
     // Later bodies continue the movement of the one before.
     if (!std::exchange(m_hadBody, true)) SetRandomIdle();
@@ -183,22 +190,21 @@ void AvatarAnimator::OnLateUpdate() {
     ShowMood();
     if (DisableDynamicBones) return;
     const float pitch = Clamp(XRotation, -45, 90), neck = std::min(MaxNeckRotation, pitch);
-    Turn(Skeleton::NECK_BONE_NAME, RIGHT, neck);
+    Turn(m_neck, RIGHT, neck);
     if (RotationType == EAvatarRotation::BodyAndNeck) {
         const float spine = std::min(MaxSpin03Rotation, pitch - neck);
-        Turn(Skeleton::SPIN03_BONE_NAME, RIGHT, spine);
-        Turn(Skeleton::SPIN02_BONE_NAME, RIGHT, pitch - neck - spine);
+        Turn(m_spine03, RIGHT, spine);
+        Turn(m_spine02, RIGHT, pitch - neck - spine);
     } else if (RotationType == EAvatarRotation::Neck) {
-        Turn(Skeleton::NECK_BONE_NAME, UP, Clamp(YRotation, -60, 60));
+        Turn(m_neck, UP, Clamp(YRotation, -60, 60));
     }
 }
 
 /// The axis belongs to the whole avatar. Otherwise a look down would go sideways in poses that twist the spine.
-void AvatarAnimator::Turn(std::string_view p_bone, Vector3 p_axis, float p_degrees) const {
-    const Bone* bone = p_degrees != 0 ? m_avatar->Skeleton().TryGetBone(p_bone) : nullptr;
-    if (!bone) return;
+void AvatarAnimator::Turn(const Engine::Ref<Engine::Object>& p_bone, Vector3 p_axis, float p_degrees) const {
+    if (p_degrees == 0 || !p_bone) return;
     const Quaternion turn = Quaternion::FromAxisAngle(Owner().WorldRotation() * p_axis, p_degrees);
-    bone->Transform->SetWorldRotation(turn * bone->Transform->WorldRotation());
+    p_bone->SetWorldRotation(turn * p_bone->WorldRotation());
 }
 
 }

@@ -135,9 +135,10 @@ private:
     void OnLateUpdate() override;
     void OnBodyCreated(bool p_ignoreItems);
     void ShowMood();
-    void Turn(std::string_view p_bone, Vector3 p_axis, float p_degrees) const;
+    void Turn(const Engine::Ref<Engine::Object>& p_bone, Vector3 p_axis, float p_degrees) const;
 
     Engine::Ref<AvatarRenderer> m_avatar;
+    Engine::Ref<Engine::Object> m_neck, m_spine02, m_spine03;  // bones of the present body
     bool m_hadBody = false, m_frowns = false;
 };
 

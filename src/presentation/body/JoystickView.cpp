@@ -45,12 +45,12 @@ class JoystickView final : public UIView<JoystickSettings> {
     }
 
     void Follow() {
-        Ensure<CanvasGroup>(m_stick->Owner()).SetAlpha(Input::IsTouchScreenInUse() ? 1 : 0);
+        m_stickGroup->SetAlpha(Input::IsTouchScreenInUse() ? 1 : 0);
         const bool isDisplayed = IsDisplayed();
         if (const Finger* finger = isDisplayed ? TakeFinger() : nullptr) {
             if (!m_isHeld) Appear(ShareOfScreen(finger->StartPosition));
             const Vector2 way = ShareOfScreen(finger->Position) - m_anchor;
-            Tilt(Engine::Times(way, Ensure<RectTransform>(Owner()).Size()) / Radius());
+            Tilt(Engine::Times(way, m_screen->Size()) / Radius());
         } else if (const Vector2 keys = isDisplayed ? KeysDirection() : Vector2{}; keys != Vector2{}) {
             if (!m_isHeld) Appear(Get().DefaultParentNormalizedPosition);
             Tilt(keys);
@@ -118,10 +118,10 @@ class JoystickView final : public UIView<JoystickSettings> {
         const Vector2 value = p_offset / std::max(p_offset.Length(), 1.f);
         const float tilt = value.Length();
         const JoystickSettings& look = Get();
-        Ensure<RectTransform>(m_handle->Owner()).SetAnchoredPosition(value * Radius());
+        m_handleRect->SetAnchoredPosition(value * Radius());
         m_handle->SetColor(Mix(look.HandleDefaultColor, look.HandleMaxColor, tilt));
         const float size = Lerp(look.BackgroundDefaultSize, look.BackgroundMinSize, tilt);
-        Ensure<RectTransform>(m_background->Owner()).SetSizeDelta({size, size});
+        m_backgroundRect->SetSizeDelta({size, size});
         m_background->SetColor(Mix(look.BackgroundDefaultColor, look.BackgroundMaxColor, tilt));
         if (Entity().Has<Joystick>()) Entity().ReplaceIfDifferent<Joystick>({value});
         if (tilt > 0.999f) LeaveEdges(value);
@@ -139,7 +139,9 @@ class JoystickView final : public UIView<JoystickSettings> {
 
     float Radius() const { return Get().BackgroundMinSize / 2; }
 
-    Part<RectTransform> m_stick{*this, "Stick"};
+    Part<RectTransform> m_screen{*this}, m_stick{*this, "Stick"};
+    Part<RectTransform> m_backgroundRect{*this, "Background"}, m_handleRect{*this, "Handle"};
+    Part<CanvasGroup> m_stickGroup{*this, "Stick"};
     Part<Image> m_background{*this, "Background"}, m_handle{*this, "Handle"};
     Tween m_appearing;
     Vector2 m_anchor;

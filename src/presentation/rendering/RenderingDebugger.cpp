@@ -18,10 +18,12 @@ using namespace Engine;
 class FrameStatsLabel final : public Component {
     void OnUpdate() override {
         const auto [calls, triangles] = Graphics::Stats();
-        Ensure<Label>(Owner()).SetText(std::to_string(calls) + " draw calls, " + std::to_string(triangles) +
-                                       " triangles, scale " + std::to_string(std::lround(Quality().RenderScale * 100)) +
-                                       "%, shadows " + std::to_string(std::lround(Quality().ShadowDistance)) + " m");
+        m_label->SetText(std::to_string(calls) + " draw calls, " + std::to_string(triangles) + " triangles, scale " +
+                         std::to_string(std::lround(Quality().RenderScale * 100)) + "%, shadows " +
+                         std::to_string(std::lround(Quality().ShadowDistance)) + " m");
     }
+
+    Part<Label> m_label{*this};
 };
 
 Object& CreateOverlay() {

@@ -25,9 +25,9 @@ namespace Touches = Engine::Touches;
 
 static const Finger* FreeFinger() {
     for (const auto& finger : Touches::Fingers()) {
-        const bool mayPass = finger->StartElement && finger->StartElement->Find<AllowGestureAfterThis>();
         if (finger->Kind == Engine::EFingerKind::Key || finger->IsOverInteractable) continue;
-        if (!finger->StartedOverGui() || mayPass) return finger.get();
+        if (!finger->StartedOverGui()) return finger.get();
+        if (finger->StartElement && finger->StartElement->Find<AllowGestureAfterThis>()) return finger.get();
     }
     return nullptr;
 }

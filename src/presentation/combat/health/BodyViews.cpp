@@ -38,11 +38,14 @@ class KnockedOutView final : public GameView<KnockedOutSettings> {
         if (!IsLinked() || Entity().Is<LocalPlayer>()) return;
         // An entity that dies after a knock-out stays on the ground.
         if (!Entity().Has<KnockedOut>() && (Entity().Is<Alive>() || !m_fallen)) return StandUp();
-        CharacterAnimator* body = AnimatorOf(Owner());
+        CharacterAnimator* body = m_container ? m_container->GetCharacterAnimator() : nullptr;
         if (!body) return;
-        if (std::exchange(m_fallen, body).Get() != body) body->SetDead(true);
-        const auto* avatar = body->Owner().Find<Avatars::AvatarRenderer>();
-        const Avatars::Bone* head = avatar ? avatar->Skeleton().TryGetBone(Avatars::Skeleton::HEAD_BONE_NAME) : nullptr;
+        if (std::exchange(m_fallen, body).Get() != body) {
+            body->SetDead(true);
+            m_avatar = body->Owner().Find<Avatars::AvatarRenderer>();
+        }
+        const Avatars::Bone* head =
+            m_avatar ? m_avatar->Skeleton().TryGetBone(Avatars::Skeleton::HEAD_BONE_NAME) : nullptr;
         if (!head) return;
         if (!m_particles) m_particles = Effects::Spawn(Get().Particles, head->Transform->WorldPosition());
         if (m_particles) m_particles->SetWorldPosition(head->Transform->WorldPosition());
@@ -54,7 +57,9 @@ class KnockedOutView final : public GameView<KnockedOutSettings> {
         if (m_fallen) std::exchange(m_fallen, {})->SetDead(false);
     }
 
+    OptionalPart<Animations::IAnimatorContainer> m_container{*this};
     Ref<CharacterAnimator> m_fallen;
+    Ref<Avatars::AvatarRenderer> m_avatar;  // of the same body
     Views::UntilUnlinked<SimplePool::KeptObject> m_particles{*this};
 };
 

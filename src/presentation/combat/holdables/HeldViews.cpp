@@ -194,29 +194,37 @@ struct SelfieSettings {
 FIELDS(SelfieSettings, LockedSpineRotation)
 
 /// Moves the part "Model" below "Default" or "Reverse". The holder looks through the camera, and never sees the model.
-class PolaroidInReverseView final : public GameView<SelfieSettings, PolaroidInReverse> {
+class PolaroidInReverseView final : public GameView<SelfieSettings, PolaroidInReverse, HoldableOwner> {
     void OnChanged(GameEntity&, const PolaroidInReverse&) override { PutBelow(*m_reverse); }
     void OnRemoved(GameEntity&, Removed<PolaroidInReverse>) override { PutBelow(*m_default); }
+    void OnChanged(GameEntity&, const HoldableOwner&) override { ForgetHolder(); }
+    void OnRemoved(GameEntity&, Removed<HoldableOwner>) override { ForgetHolder(); }
+    void OnUnlinked() override { ForgetHolder(); }
     void PutBelow(Object& p_parent) const {
         m_model->SetParent(&p_parent, EParentingMode::Reset);
         m_model->SetActive(!IsHeldByLocalPlayer(Game(), Entity()));
     }
 
     void OnLateUpdate() override {
-        if (!IsLinked() || !(m_holder = HolderAnimator(Game(), Entity()))) return;
+        if (!IsLinked() || !(m_holder || FindHolder())) return;
         const bool isReversed = Entity().Is<PolaroidInReverse>();
         m_holder->SetPolaroidInReverse(isReversed);
-        const auto* body = m_holder->Owner().Find<AvatarRenderer>();
-        if (!body || !isReversed || !IsHeldByLocalPlayer(Game(), Entity())) return;
-        if (const Avatars::Bone* spine = body->Skeleton().TryGetBone(Avatars::Skeleton::SPIN01_BONE_NAME))
+        if (!m_body || !isReversed || !IsHeldByLocalPlayer(Game(), Entity())) return;
+        if (const Avatars::Bone* spine = m_body->Skeleton().TryGetBone(Avatars::Skeleton::SPIN01_BONE_NAME))
             spine->Transform->SetLocalRotation(Quaternion::FromEuler(Get().LockedSpineRotation));
     }
-    void OnUnlinked() override {
-        if (m_holder) m_holder->SetPolaroidInReverse(false);
+    bool FindHolder() {
+        m_holder = HolderAnimator(Game(), Entity());
+        if (m_holder) m_body = m_holder->Owner().Find<AvatarRenderer>();
+        return static_cast<bool>(m_holder);
+    }
+    void ForgetHolder() {
+        if (m_holder) std::exchange(m_holder, {})->SetPolaroidInReverse(false);
     }
 
     Part<Object> m_model{*this, "Model"}, m_default{*this, "Default"}, m_reverse{*this, "Reverse"};
     Ref<CharacterAnimator> m_holder;
+    Ref<AvatarRenderer> m_body;  // the holder's
 };
 
 struct DragValues {

@@ -80,6 +80,7 @@ std::optional<Vector2> MapControls::TryGetNormalizedPosition(Vector2 p_screenPoi
 }
 
 void MapElement::OnAwake() {
+    if (Get().ControlVisibility) Engine::Ensure<Engine::CanvasGroup>(Owner());
     m_bounds = Owner().FindAbove<MapBounds>();
     m_controls = Owner().FindAbove<MapControls>();
 }
@@ -103,8 +104,7 @@ void MapElement::OnLateUpdate() {
     m_rect->SetAnchorMax(shown);
     Owner().SetLocalScale({scale, scale, 1});
     if (Get().ControlRotation) SetRotation(m_controls->Rotation());
-    if (Get().ControlVisibility && !Get().SnapToBorder)
-        Engine::Ensure<Engine::CanvasGroup>(Owner()).SetAlpha(!isOutside);
+    if (Get().ControlVisibility && m_group) m_group->SetAlpha(Get().SnapToBorder || !isOutside);
 }
 
 }

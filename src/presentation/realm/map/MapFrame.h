@@ -85,6 +85,7 @@ private:
     void OnLateUpdate() override;
 
     Part<Engine::RectTransform> m_rect{*this};
+    OptionalPart<Engine::CanvasGroup> m_group{*this};
     Engine::Ref<MapBounds> m_bounds;  // of the map that it is on, like the controls
     Engine::Ref<MapControls> m_controls;
 };

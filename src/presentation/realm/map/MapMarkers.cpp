@@ -126,10 +126,9 @@ class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionP
         const auto *team = Entity().TryGet<TeamRef>(), *own = OfLocalPlayer<TeamRef>();
         const bool isMate = team && own && team->TeamId == own->TeamId;
         m_dot->SetColor(isMate ? Get().SameTeamColor : Get().DefaultColor);
-        auto& names = Engine::Ensure<Drovix::UI::ShownNames>(*Owner().Parent());
         const Drovix::UI::ShownNames::Name name{this, Entity().Get<Id>().Value + (isMate ? 0 : 1e10), NameRect()};
-        const bool hasRoom = names.HasRoomFor(name);
-        if (hasRoom) names.Add(name);
+        const bool hasRoom = m_names->HasRoomFor(name);
+        if (hasRoom) m_names->Add(name);
         // The first update of a marker comes before it has a place, and the other names make room one update later.
         constexpr int UPDATES_UNTIL_OTHERS_MADE_ROOM = 3;
         m_updatesWithRoom = hasRoom ? std::min(m_updatesWithRoom + 1, UPDATES_UNTIL_OTHERS_MADE_ROOM) : 0;
@@ -143,6 +142,7 @@ class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionP
         return {whole.X + (whole.Width - width) / 2, whole.Y, width, whole.Height};
     }
 
+    Drovix::UI::NamesBeside m_names{*this};
     Part<Engine::Image> m_dot{*this, "Dot"};
     Part<Engine::Label> m_name{*this, "UserName"};
     Part<Engine::RectTransform> m_nameRect{*this, "UserName"};

@@ -58,19 +58,20 @@ class MapParentView final : public Engine::ComponentWith<MapParentSettings, View
         m_startPosition = m_rect->AnchoredPosition();
         m_startSize = m_rect->Size();
         m_startTime = Engine::GameTime();
+        m_target = Owner().Parent()->Find<RectTransform>();
     }
 
     void OnLateUpdate() override {
-        const auto* target = m_startTime && Owner().Parent() ? Owner().Parent()->Find<RectTransform>() : nullptr;
-        if (!target) return;
+        if (!m_startTime || !m_target) return;
         const double elapsed = Engine::GameTime() - *m_startTime, duration = Get().AnimDuration.Seconds();
         const float way = elapsed < duration ? elapsed / duration : 1;
         m_rect->SetAnchoredPosition(Lerp(m_startPosition, {}, way));
-        m_rect->SetSize(Lerp(m_startSize, target->Size(), way));
+        m_rect->SetSize(Lerp(m_startSize, m_target->Size(), way));
         if (way == 1) m_startTime.reset();
     }
 
     Part<RectTransform> m_rect{*this};
+    Engine::Ref<RectTransform> m_target;
     Vector2 m_startPosition, m_startSize;
     std::optional<double> m_startTime;  // none at rest
 };

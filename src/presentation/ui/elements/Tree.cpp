@@ -48,14 +48,17 @@ class UIGroupView final : public ViewOf<UIEntity> {
         constexpr EUIGroup BACK_TO_FRONT[] = {Background, Hud, Pins, Overlay, Menus, Foreground};
         const EUIGroup layer = Entity().Get<UIGroup>().Group;
         const auto order = std::ranges::find(BACK_TO_FRONT, layer) - BACK_TO_FRONT;
-        Engine::Ensure<Engine::Canvas>(Owner()).SetSortingOrder(static_cast<int32_t>(order));
+        m_canvas = Engine::Ensure<Engine::Canvas>(Owner());
+        m_canvas->SetSortingOrder(static_cast<int32_t>(order));
         Owner().SetName("UIGroupView :: " + std::string(NameOf(layer)));
     }
     void OnUpdate() override {
         if (!IsLinked() || Entity().Get<UIGroup>().Group != EUIGroup::Hud) return;
-        Engine::Ensure<Engine::Canvas>(Owner()).Put(&Engine::CanvasSettings::ReferenceSize,
-                                                    Engine::Input::IsTouchScreenInUse() ? FOR_FINGERS : FOR_KEYS);
+        m_canvas->Put(&Engine::CanvasSettings::ReferenceSize,
+                      Engine::Input::IsTouchScreenInUse() ? FOR_FINGERS : FOR_KEYS);
     }
+
+    Engine::Ref<Engine::Canvas> m_canvas;  // not a part: the canvas comes only with the link
 };
 
 }

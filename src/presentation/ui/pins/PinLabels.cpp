@@ -104,11 +104,10 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges> {
         const Vector2 size{(p_isNear ? m_name->Width() : 0) + 40 * scale, 30 * scale};
         const Vector3 place = Owner().WorldPosition();
         const UI::ShownNames::Name own{this, p_distance, RectAt(Vector2{place.X, place.Y} - size / 2, size)};
-        auto& names = Ensure<UI::ShownNames>(*Owner().Parent());
-        const bool isBehind = (p_isNear || p_isPerson) && !names.HasRoomFor(own);
+        const bool isBehind = (p_isNear || p_isPerson) && !m_names->HasRoomFor(own);
         m_name->SetCanBeVisible(p_isNear && !isBehind);
         Fade(m_level, !isBehind);
-        if (m_name->IsShown() && UI::IsDisplayed(&Entity())) names.Add(own);
+        if (m_name->IsShown() && UI::IsDisplayed(&Entity())) m_names->Add(own);
     }
 
     bool IsAimedBy(const GameEntity& p_player) const {
@@ -120,16 +119,15 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges> {
                Get().ScreenCenterRadius;
     }
 
+    UI::NamesBeside m_names{*this};
     OptionalPart<PinTextUserView> m_name{*this};
     OptionalPart<CanvasGroup> m_triangle{*this, "Triangle"}, m_healthBar{*this, "HealthBar"}, m_level{*this, "Level"};
 };
 
 /// Hides the sign of a landmark while somebody's name is at the same place on the screen.
 class PinBehindNamesView final : public PinViewOf<> {
-    void OnUpdate() override {
-        m_sign->SetAlpha(
-            Ensure<UI::ShownNames>(*Owner().Parent()).HasRoomFor({this, INFINITY, m_rect->WorldRect()}) ? 1 : 0);
-    }
+    void OnUpdate() override { m_sign->SetAlpha(m_names->HasRoomFor({this, INFINITY, m_rect->WorldRect()}) ? 1 : 0); }
+    UI::NamesBeside m_names{*this};
     Part<RectTransform> m_rect{*this};
     Part<CanvasGroup> m_sign{*this, "Sign"};
 };

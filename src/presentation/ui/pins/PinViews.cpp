@@ -28,27 +28,30 @@ static std::optional<Vector3> Project(const UIEntity& p_pin, uint32_t p_now, Vie
     return Cameras::PlayerCamera::Instance->WorldToViewport(p_way.Show(p_now, place->Value));
 }
 
-static void Place(Object& p_pin, Vector2 p_anchor, Vector2 p_offset) {
+static void Place(RectTransform& p_pin, Vector2 p_anchor, Vector2 p_offset) {
     if (!std::isfinite(p_anchor.SqrLength())) return;  // the pin is too near to the camera
-    RectTransform& rect = Ensure<RectTransform>(p_pin);
-    RectSettings settings = rect.Get();
+    RectSettings settings = p_pin.Get();
     if (settings.AnchorMin == p_anchor && settings.AnchorMax == p_anchor && settings.AnchoredPosition == p_offset)
         return;
     settings.AnchorMin = settings.AnchorMax = p_anchor;
     settings.AnchoredPosition = p_offset;
-    rect.Set(settings);
+    p_pin.Set(settings);
 }
 
 /// Marks a button or a title that lies above the pins: a pin below it would be half a text.
-class HidesPins final : public Enlisted<HidesPins> {};
+class HidesPins final : public Enlisted<HidesPins> {
+public:
+    bool Hides(const Rect& p_area) const { return m_rect->WorldRect().Overlaps(p_area) && IsVisible(Owner()); }
 
-static bool IsBelowOthers(Object& p_sign) {
-    Rect area = Ensure<RectTransform>(p_sign).WorldRect();
+private:
+    Part<RectTransform> m_rect{*this};
+};
+
+static bool IsBelowOthers(const RectTransform& p_sign) {
+    Rect area = p_sign.WorldRect();
     area = RectAt({area.X + area.Width / 4, area.Y}, {area.Width / 2, area.Height});  // most signs have empty sides
     bool isBelow = false;
-    HidesPins::ForEachShown([&](const HidesPins& p_cover) {
-        isBelow |= Ensure<RectTransform>(p_cover.Owner()).WorldRect().Overlaps(area) && IsVisible(p_cover.Owner());
-    });
+    HidesPins::ForEachShown([&](const HidesPins& p_cover) { isBelow |= p_cover.Hides(area); });
     return isBelow;
 }
 
@@ -58,16 +61,17 @@ public:
     explicit CoveredParts(Engine::Component& p_view) : m_body(p_view, "Body"), m_distance(p_view, "Distance") {}
 
     /// Never hides a pin that the player can use.
-    void Update(const UIEntity& p_pin, Object& p_root) {
+    void Update(const UIEntity& p_pin, const RectTransform& p_root) {
         const bool isUsed = p_pin.Is<PinInteractable>();
         m_body->SetActive(isUsed || !IsBelowOthers(p_root));
-        if (m_distance) m_distance->SetActive(isUsed || !IsBelowOthers(*m_distance));  // it stands below the pin
+        // It stands below the pin.
+        if (m_distance) m_distance->Owner().SetActive(isUsed || !IsBelowOthers(*m_distance));
     }
     void Hide() const { m_body->SetActive(false); }
 
 private:
     Part<Object> m_body;
-    OptionalPart<Object> m_distance;
+    OptionalPart<RectTransform> m_distance;
 };
 
 struct PinSettings {
@@ -87,8 +91,8 @@ class PinView final : public UIView<PinSettings> {
         if (!point) return Rest();
         const auto* offset = Entity().TryGet<PinUIPositionOffset>();
         const Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
-        Place(Owner(), anchor, offset ? offset->Offset : Vector2{});
-        m_covered.Update(Entity(), Owner());
+        Place(*m_rect, anchor, offset ? offset->Offset : Vector2{});
+        m_covered.Update(Entity(), *m_rect);
     }
 
     /// In a crowd, most pins are hidden. Once such a pin has faded out, its parts needn't be laid out.
@@ -99,9 +103,8 @@ class PinView final : public UIView<PinSettings> {
     /// How far the pin must move down, as a share of the screen. Near a covering element the value changes smoothly, so
     /// that the pin doesn't jump when the player turns.
     float WayDown(Vector2 p_anchor) {
-        const RectTransform& rect = Ensure<RectTransform>(Owner());
-        const Vector2 size = SizeOf(rect.WorldRect());
-        Rect free = RectAt(Engine::Times(p_anchor, Screen::Size()) - Engine::Times(rect.Get().Pivot, size), size);
+        const Vector2 size = SizeOf(m_rect->WorldRect());
+        Rect free = RectAt(Engine::Times(p_anchor, Screen::Size()) - Engine::Times(m_rect->Get().Pivot, size), size);
         const float wanted = free.Y, inSight = std::min(wanted, Screen::Height() - size.Y);
         free.Y = inSight;
         const auto goBelow = [&free](const UIEntity* p_cover, std::string_view p_part, Ref<RectTransform>& p_known) {
@@ -121,6 +124,7 @@ class PinView final : public UIView<PinSettings> {
         return (wanted - inSight + m_wayDown) / Screen::Height();
     }
 
+    Part<RectTransform> m_rect{*this};
     OptionalPart<CanvasGroup> m_group{*this};
     CoveredParts m_covered{*this};
     Ref<RectTransform> m_hint, m_instruction, m_minimap, m_health, m_experience;
@@ -141,7 +145,7 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
     void Stick(bool p_sticks) {
         m_indicator->SetActive(p_sticks);
         SetEnabled(p_sticks);
-        Ensure<PinView>(Owner()).SetEnabled(!p_sticks);
+        m_view->SetEnabled(!p_sticks);
         if (p_sticks) OnLateUpdate();
     }
 
@@ -152,12 +156,14 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         const Rect inside = RectAt(Get().Padding, (center - Get().Padding) * 2);
         const Vector2 way =
             (end - center) * Clamp(Raycast2DLineRect::RaycastLineRect(center, end, inside).t_exit, 0, 1);
-        Place(Owner(), center + way, {});
-        m_covered.Update(Entity(), Owner());
+        Place(*m_rect, center + way, {});
+        m_covered.Update(Entity(), *m_rect);
         const float angle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES + Get().AngleDelta;
         if (std::isfinite(angle)) m_indicator->SetLocalRotation(Quaternion::FromEuler({0, 0, angle}));
     }
 
+    Part<PinView> m_view{*this};
+    Part<RectTransform> m_rect{*this};
     Part<Object> m_indicator{*this, "Indicator"};
     CoveredParts m_covered{*this};
     Views::BetweenTicks<Vector3> m_way;

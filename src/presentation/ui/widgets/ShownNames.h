@@ -10,8 +10,8 @@
 
 namespace Drovix::UI {
 
-/// Stands on the object whose children have the names: `Ensure<ShownNames>(*Owner().Parent())`. In each frame, each
-/// name asks whether it has room. It is compared only with the names that are visible, so a large crowd costs little.
+/// Stands on the object whose children have the names. In each frame, each name asks whether it has room. It is
+/// compared only with the names that are visible, so a large crowd costs little.
 class ShownNames final : public Engine::Component {
 public:
     struct Name {
@@ -42,6 +42,22 @@ private:
 
     std::vector<Name> m_shown, m_next;
     uint64_t m_frame = 0;
+};
+
+/// A member of a view that has a name: the ShownNames of its siblings.
+class NamesBeside {
+public:
+    explicit NamesBeside(const Engine::Component& p_view) : m_view(p_view) {}
+    /// The object must have a parent.
+    ShownNames* operator->() {
+        Engine::Object& parent = *m_view.Owner().Parent();
+        if (!m_names || &m_names->Owner() != &parent) m_names = Engine::Ensure<ShownNames>(parent);
+        return m_names.Get();
+    }
+
+private:
+    const Engine::Component& m_view;
+    Engine::Ref<ShownNames> m_names;
 };
 
 }

@@ -3,31 +3,13 @@
 #include "core/views/Listed.h"
 #include "core/views/SceneObjectExtension.h"
 #include "engine/Scene.h"
-#include "engine/physics/Collider.h"
 #include "engine/render/Material.h"
 #include "engine/ui/Label.h"
-#include "engine/ui/controls/TextField.h"
 #include "presentation/rendering/CameraHolders.h"
 
 namespace Drovix::UI3D {
 
 using Engine::Ensure;
-using Engine::RectTransform;
-
-/// The collider of an inner element is a little nearer to the camera, so that a ray hits it before the outer one.
-static void KeepCollider(Engine::Object& p_object, bool p_isInteractable, const Rect& p_area) {
-    constexpr float STEP = 0.1f;
-    SceneObjectExtension::SetLayer(p_object, "Interactable", false);
-    const Element& element = Ensure<Element>(p_object);
-    auto& collider = Ensure<Engine::BoxCollider>(p_object);
-    const bool isOpen = p_isInteractable && element.Canvas() && element.Canvas()->Get().Interactable;
-    collider.SetEnabled(isOpen && p_area.Width > 0 && p_area.Height > 0);
-    const Vector2 middle = Engine::CenterOf(p_area);
-    const Vector3 center{middle.X, middle.Y, -STEP * static_cast<float>(element.Depth())},
-        size{p_area.Width, p_area.Height, STEP};
-    if (collider.IsEnabled() && (collider.Get().Center != center || collider.Get().Size != size))
-        collider.Set({center, size});
-}
 
 void Canvas::OnSet() {
     // Do nothing in a template, because the content's settings for the engine's canvas may not be applied yet.
@@ -41,12 +23,31 @@ void Canvas::OnSet() {
 
 void Mask::OnAwake() { Ensure<Engine::Mask>(Owner()).Set({Get().Radius}); }
 
-int32_t Element::Depth() const {
-    const UI3D::Canvas* canvas = Canvas();
-    int32_t depth = 0;
-    if (!canvas || &canvas->Owner() == &Owner()) return depth;
-    for (const Engine::Object* above = Owner().Parent(); above != &canvas->Owner(); above = above->Parent()) ++depth;
-    return depth;
+void Element::OnEnable() {
+    m_canvas = Owner().FindAbove<UI3D::Canvas>();
+    m_mask = Owner().FindAbove<Mask>();
+    m_depth = 0;
+    if (!m_canvas || &m_canvas->Owner() == &Owner()) return;
+    for (const Engine::Object* above = Owner().Parent(); above != &m_canvas->Owner(); above = above->Parent())
+        ++m_depth;
+}
+
+void TouchArea::AddNeeded(Engine::Object& p_object) {
+    SceneObjectExtension::SetLayer(p_object, "Interactable", false);
+    Ensure<Element>(p_object);
+    Ensure<Engine::BoxCollider>(p_object);
+}
+
+void TouchArea::Cover(bool p_isInteractable, const Rect& p_area) {
+    constexpr float STEP = 0.1f;
+    const bool isOpen = p_isInteractable && m_element->Canvas() && m_element->Canvas()->Get().Interactable;
+    m_collider->SetEnabled(isOpen && p_area.Width > 0 && p_area.Height > 0);
+    const Vector2 middle = Engine::CenterOf(p_area);
+    // The collider of an inner element is a little nearer to the camera, so that a ray hits it before the outer one.
+    const Vector3 center{middle.X, middle.Y, -STEP * static_cast<float>(m_element->Depth())},
+        size{p_area.Width, p_area.Height, STEP};
+    if (m_collider->IsEnabled() && (m_collider->Get().Center != center || m_collider->Get().Size != size))
+        m_collider->Set({center, size});
 }
 
 void Image::OnSet() {
@@ -62,27 +63,26 @@ void Text::OnAwake() {
 }
 
 void Button::OnUpdate() {
-    Rect area = Ensure<RectTransform>(Owner()).GetRect();
-    if (const Mask* mask = Ensure<Element>(Owner()).ParentMask()) {
+    Rect area = m_area.Frame().GetRect();
+    if (const Mask* mask = m_area.Place().ParentMask()) {
         const Matrix toOwn = Owner().WorldMatrix().Inverse() * mask->Owner().WorldMatrix();
-        area = Engine::Intersection(area, Engine::BoundsOf(Ensure<RectTransform>(mask->Owner()).GetRect(), toOwn));
+        area = Engine::Intersection(area, Engine::BoundsOf(mask->Area(), toOwn));
     }
-    KeepCollider(Owner(), Get().Interactable, area);
+    m_area.Cover(Get().Interactable, area);
     if (m_flashFrame) Flash();
 }
 
 void Button::Flash() {
     constexpr int FRAMES = 5;
     const float way = static_cast<float>(*m_flashFrame) / FRAMES;
-    if (auto* graphic = Owner().Find<Engine::AGraphic>())
-        graphic->SetColor(way < 1 ? Engine::Mix(Get().ClickColor, m_ownColor, way) : m_ownColor);
+    if (m_graphic) m_graphic->SetColor(way < 1 ? Engine::Mix(Get().ClickColor, m_ownColor, way) : m_ownColor);
     if (++*m_flashFrame > FRAMES) m_flashFrame.reset();
 }
 
 bool Button::FingerTap(const Controls::WorldTouch& p_touch) {
     if (!p_touch.IsFirstHit || p_touch.Hit.Distance > Get().InteractableDistance) return false;
-    if (const auto* graphic = Owner().Find<Engine::AGraphic>(); graphic && !m_flashFrame) {
-        m_ownColor = graphic->GetColor();
+    if (m_graphic && !m_flashFrame) {
+        m_ownColor = m_graphic->GetColor();
         m_flashFrame = 0;
         Flash();
     }
@@ -90,20 +90,22 @@ bool Button::FingerTap(const Controls::WorldTouch& p_touch) {
     return true;
 }
 
-void InputField::OnEnable() {
+void InputField::OnAwake() {
     Ensure<Engine::TextField>(Owner());
-    m_clicks = Ensure<Button>(Owner()).OnClick.Subscribe(this, &InputField::OnClick);
+    Ensure<Button>(Owner());
 }
+
+void InputField::OnEnable() { m_clicks = m_button->OnClick.Subscribe(this, &InputField::OnClick); }
 
 void InputField::OnDisable() { m_clicks.Stop(); }
 
 void InputField::OnUpdate() {
-    if (Engine::Touches::Fingers().empty()) m_wasFocused = Ensure<Engine::TextField>(Owner()).IsFocused();
+    if (Engine::Touches::Fingers().empty()) m_wasFocused = m_field->IsFocused();
 }
 
 void InputField::OnClick() {
     m_wasFocused = !m_wasFocused;
-    Ensure<Engine::TextField>(Owner()).SetFocus(m_wasFocused);
+    m_field->SetFocus(m_wasFocused);
 }
 
 bool ScrollRect::FingerDown(const Controls::WorldTouch& p_touch) {
@@ -114,7 +116,7 @@ bool ScrollRect::FingerDown(const Controls::WorldTouch& p_touch) {
 }
 
 void ScrollRect::OnUpdate() {
-    KeepCollider(Owner(), Get().Interactable, Ensure<RectTransform>(Owner()).GetRect());
+    m_area.Cover(Get().Interactable, m_area.Frame().GetRect());
     if (m_activeFinger) FollowFinger();
 }
 
@@ -129,7 +131,7 @@ void ScrollRect::FollowFinger() {
     const Vector3 point = origin + direction * distance;
     const Engine::Object& frame = Owner().Parent() ? *Owner().Parent() : Owner();
     const Vector3 way = frame.WorldMatrix().Inverse().Direction(point - std::exchange(m_lastPoint, point));
-    const Vector2 size = Ensure<RectTransform>(Owner()).Size();
+    const Vector2 size = m_area.Frame().Size();
     if (size.X > 0 && size.Y > 0)
         m_view->SetNormalizedPosition(m_view->NormalizedPosition() - Vector2{way.X / size.X, way.Y / size.Y});
 }

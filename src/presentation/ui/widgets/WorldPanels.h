@@ -2,8 +2,10 @@
 // order of the tree. Each of these components adds the engine's component to its object, unless the content has added
 // it already.
 #pragma once
+#include "engine/physics/Collider.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/controls/ScrollView.h"
+#include "engine/ui/controls/TextField.h"
 #include "presentation/touch/TouchReceivers.h"
 
 namespace Drovix::UI3D {
@@ -32,19 +34,47 @@ class Mask final : public Engine::Authored<MaskSettings> {
 public:
     static constexpr std::string_view CONTENT_NAME = "UI3D.Mask";
 
+    Rect Area() const { return m_rect->GetRect(); }
+
 private:
     void OnAwake() override;
+
+    Part<Engine::RectTransform> m_rect{*this};
 };
 
-/// The element's place in its panel at the moment.
+/// The element's place in its panel, since the element was enabled.
 class Element final : public Engine::Component {
 public:
     static constexpr std::string_view CONTENT_NAME = "UI3D.Element";
 
-    UI3D::Canvas* Canvas() const { return Owner().FindAbove<UI3D::Canvas>(); }
-    Mask* ParentMask() const { return Owner().FindAbove<Mask>(); }
+    UI3D::Canvas* Canvas() const { return m_canvas.Get(); }
+    Mask* ParentMask() const { return m_mask.Get(); }
     /// The number of objects between the element and the canvas.
-    int32_t Depth() const;
+    int32_t Depth() const { return m_depth; }
+
+private:
+    void OnEnable() override;
+
+    Engine::Ref<UI3D::Canvas> m_canvas;
+    Engine::Ref<Mask> m_mask;
+    int32_t m_depth = 0;
+};
+
+/// The area in which a component of a panel can be touched. The component has it as a member, and adds what it needs
+/// when it wakes.
+class TouchArea {
+public:
+    explicit TouchArea(Engine::Component& p_user) : m_element(p_user), m_rect(p_user), m_collider(p_user) {}
+    static void AddNeeded(Engine::Object& p_object);
+
+    void Cover(bool p_isInteractable, const Rect& p_area);
+    const Element& Place() const { return *m_element; }
+    const Engine::RectTransform& Frame() const { return *m_rect; }
+
+private:
+    Part<Element> m_element;
+    Part<Engine::RectTransform> m_rect;
+    Part<Engine::BoxCollider> m_collider;
 };
 
 struct ImageSettings {
@@ -93,9 +123,12 @@ public:
     bool FingerTap(const Controls::WorldTouch& p_touch) override;
 
 private:
+    void OnAwake() override { TouchArea::AddNeeded(Owner()); }
     void OnUpdate() override;
     void Flash();
 
+    TouchArea m_area{*this};
+    OptionalPart<Engine::AGraphic> m_graphic{*this};
     std::optional<int> m_flashFrame;
     Color m_ownColor;
 };
@@ -106,11 +139,14 @@ public:
     static constexpr std::string_view CONTENT_NAME = "UI3D.InputField";
 
 private:
+    void OnAwake() override;
     void OnEnable() override;
     void OnDisable() override;
     void OnUpdate() override;
     void OnClick();
 
+    Part<Engine::TextField> m_field{*this};
+    Part<Button> m_button{*this};
     JSubscription m_clicks;
     bool m_wasFocused = false;  // the state before the finger went down, because a touch ends any edit
 };
@@ -129,9 +165,11 @@ public:
     bool FingerDown(const Controls::WorldTouch& p_touch) override;
 
 private:
+    void OnAwake() override { TouchArea::AddNeeded(Owner()); }
     void OnUpdate() override;
     void FollowFinger();
 
+    TouchArea m_area{*this};
     Part<Engine::ScrollView> m_view{*this};
     std::shared_ptr<Engine::Finger> m_activeFinger;
     Vector3 m_lastPoint;
