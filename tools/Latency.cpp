@@ -12,6 +12,7 @@
 #include <fstream>
 
 #include "app/Program.h"
+#include "app/Types.h"
 #include "backend/calls/Endpoints.h"
 #include "core/assets/Config.h"
 #include "core/base/CLIOptions.h"
@@ -21,7 +22,9 @@
 #include "data/ui/Overlays.h"
 #include "engine/Clock.h"
 #include "engine/Loop.h"
+#include "engine/devices/Gl.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
+#include "presentation/rendering/ShaderPreparation.h"
 #include "tools/crowd/BotWorld.h"
 #include "tools/crowd/ThinClient.h"
 #include "tools/crowd/World.h"
@@ -63,6 +66,40 @@ void DrawNothing() {
     glDrawElements = [](GLenum, GLsizei, GLenum, const void*) {};
     glDrawElementsInstanced = [](GLenum, GLsizei, GLenum, const void*, GLsizei) {};
     glBlitFramebuffer = [](GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLbitfield, GLenum) {};
+}
+
+/// Tells of each drawing call that takes the main thread long: a driver finishes a program when it first draws with it.
+template <auto& FUNCTION, class>
+struct TimedCall;
+template <auto& FUNCTION, class... TArguments>
+struct TimedCall<FUNCTION, void (*)(TArguments...)> {
+    static inline void (*s_real)(TArguments...) = nullptr;
+
+    static void Call(TArguments... p_arguments) {
+        const double start = CpuMilliseconds();
+        // At its first call, the library of OpenGL puts the driver's function into the pointer.
+        FUNCTION = s_real;
+        FUNCTION(p_arguments...);
+        Install();
+        const double milliseconds = CpuMilliseconds() - start;
+        constexpr double LONG = 20;
+        if (milliseconds < LONG) return;
+        GLint name = 0, samples = 0;
+        glGetIntegerv(GL_CURRENT_PROGRAM, &name);
+        glGetIntegerv(GL_SAMPLES, &samples);
+        for (const Engine::Gl::Program& program : Engine::Gl::Program::All())
+            if (program.Name() == static_cast<GLuint>(name))
+                std::printf("  %.0f ms to draw first with %s, %d samples a pixel\n", milliseconds,
+                            program.ToText().c_str(), std::max(samples, 1));
+    }
+    static void Install() {
+        if (FUNCTION != &Call) s_real = std::exchange(FUNCTION, &Call);
+    }
+};
+void TimeDrawing() {
+    TimedCall<epoxy_glDrawElements, decltype(epoxy_glDrawElements)>::Install();
+    TimedCall<epoxy_glDrawElementsInstanced, decltype(epoxy_glDrawElementsInstanced)>::Install();
+    TimedCall<epoxy_glDrawArrays, decltype(epoxy_glDrawArrays)>::Install();
 }
 
 /// Screens that wait for a person would cover the game.
@@ -239,6 +276,7 @@ extern "C" void SDL_GL_SwapWindow(SDL_Window* p_window) {
         static const auto s_swap = reinterpret_cast<void (*)(SDL_Window*)>(dlsym(RTLD_NEXT, "SDL_GL_SwapWindow"));
         glFinish();  // a window on a desktop waits for its picture, too
         s_swap(p_window);
+        TimeDrawing();
     } else {
         // The engine loads the driver's functions when it first draws.
         static const bool s_isEmpty = (DrawNothing(), true);
@@ -260,6 +298,11 @@ extern "C" int SDL_GetCurrentDisplayMode(int, SDL_DisplayMode* p_mode) {
 int main(int p_count, char** p_arguments) {
     using namespace Drovix::Crowd;
     if (p_count == 2 && p_arguments[1] == GameProcess::AS_GAME) return GameProcess::RunGame(p_arguments);
+    if (p_count == 2 && p_arguments[1] == Drovix::Rendering::REHEARSAL) {
+        SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+        Drovix::TypesOfProgram();
+        return Drovix::Rendering::Rehearse();
+    }
     if (p_count > 1 && p_arguments[1] == AS_PLAYER)
         return RunPlayer(p_arguments, {p_arguments + 2, p_arguments + p_count});
     const std::optional<Options> options = Parse({p_arguments + 1, p_arguments + p_count});

@@ -4,12 +4,14 @@
 #include <cstdlib>
 
 #include "app/Program.h"
+#include "app/Types.h"
 #include "backend/calls/Endpoints.h"
 #include "core/base/CLIOptions.h"
 #include "core/device/Device.h"
 #include "core/localization/TermTable.h"
 #include "engine/voice/VoiceToken.h"
 #include "gameplay/social/VoiceService.h"
+#include "presentation/rendering/ShaderPreparation.h"
 
 static std::string VariableNamed(const char* p_name) {
     const char* value = std::getenv(p_name);
@@ -25,6 +27,10 @@ static std::string VoiceEndPoint() {
 
 int main(int p_count, char** p_arguments) {
     using namespace Drovix;
+    if (p_count == 2 && p_arguments[1] == Rendering::REHEARSAL) {
+        TypesOfProgram();
+        return Rendering::Rehearse();
+    }
     CLIOptions::Initialize(p_count, p_arguments);
     Localization::TermTable::PreferLanguage(Device::Language());
     try {

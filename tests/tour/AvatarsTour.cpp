@@ -8,6 +8,7 @@
 #include "engine/animation/Animator.h"
 #include "gameplay/avatars/AvatarModel.h"
 #include "presentation/avatars/AvatarView.h"
+#include "presentation/rendering/CameraHolders.h"
 #include "tests/gameplay/body/TestPlayers.h"
 #include "tests/tour/Tour.h"
 
@@ -99,6 +100,60 @@ TEST_F(AvatarsTour, AnotherPlayerWalksCrouchesJumpsLooksAndTalks) {
 
     boDoes(Custo::Inputs::OpenAvatarCustomization{}, 130);
     Stop("avatar-being-dressed");
+}
+
+/// Nobody should see how others get fewer triangles with distance. Each picture shows Bo in eight ticks that follow
+/// each other, three times as large. TOUR_PRESET=0 is "Low".
+TEST_F(AvatarsTour, DISABLED_WalksAwayFromAFriend) {
+    Contexts& bo = AddCompanion("Bo");
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    const char* preset = std::getenv("TOUR_PRESET");
+    const auto quality = preset ? Rendering::EGraphicQuality(std::atoi(preset)) : Rendering::EGraphicQuality::High;
+    Client().game.ReplaceUnique(Rendering::GraphicSettingsUtil::GetGraphicSettings(Client(), quality));
+    // She goes where the way is longest.
+    const LayerMask solid = Online.Server().config.Unique<Physics::LayersConfigComponent>().WalkableLayers;
+    float heading = 0, longest = 0;
+    for (float tried = 0; tried < 360; tried += 5) {
+        constexpr float FAR = 100;
+        const Vector3 way = Quaternion::FromEuler({0, tried, 0}) * FORWARD;
+        const auto wall = DrovPhysics(Online.Server()).Raycast(ANNS_PLACE + UP * 0.7f, way, FAR, {solid});
+        const float length = wall ? Distance(wall->Point, ANNS_PLACE) : FAR;
+        if (length > longest) longest = length, heading = tried;
+    }
+    Place(Player("Bo"), ANNS_PLACE, heading + 20);
+    Place(Player(), ANNS_PLACE + Quaternion::FromEuler({0, heading, 0}) * FORWARD * 2.5f, heading + 180);
+    WAIT(Online, Shows("Bo") && BodyOf("Bo", Client()) && BodyOf("Ann", bo));
+    RunTicks(60);
+    constexpr int WIDTH = 90, HEIGHT = 180, ZOOM = 3, MOMENTS = 8;
+    std::vector<Engine::Pixels> crops;
+    std::vector<float> distances;
+    const Engine::Object& body = BodyOf("Bo", Client())->Owner();
+    for (int moment = 0; moment < 360; ++moment) {
+        CreateInput<Controls::JoystickPosition>(Client(), {{0, -1}});
+        RunTicks(1);
+        const Engine::Camera& eyes = *Cameras::PlayerCamera::Instance;
+        const Engine::Pixels picture = Engine::Graphics::TakePicture();
+        const Vector3 middle = eyes.WorldToScreen(body.WorldPosition() + UP * 0.9f);
+        Engine::Pixels crop(WIDTH, HEIGHT);
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x) {
+                const int column = static_cast<int>(middle.X) + x - WIDTH / 2;
+                const int row = picture.Height - 1 - static_cast<int>(middle.Y) + y - HEIGHT / 2;
+                if (column >= 0 && row >= 0 && column < picture.Width && row < picture.Height)
+                    crop.At(x, y) = picture.At(column, row);
+            }
+        crops.push_back(std::move(crop));
+        distances.push_back(Distance(eyes.Owner().WorldPosition(), body.WorldPosition()));
+    }
+    const auto folder = std::filesystem::canonical("/proc/self/exe").parent_path() / "pictures";
+    std::filesystem::create_directories(folder);
+    for (int first = 0; first + MOMENTS <= std::ssize(crops); first += MOMENTS) {
+        Engine::Pixels strip(WIDTH * ZOOM * MOMENTS, HEIGHT * ZOOM);
+        for (int y = 0; y < strip.Height; ++y)
+            for (int x = 0; x < strip.Width; ++x)
+                strip.At(x, y) = crops[first + x / (WIDTH * ZOOM)].At(x / ZOOM % WIDTH, y / ZOOM);
+        Engine::SavePng(strip, folder / Format("away-%03d-%02.0fm.png", first, distances[first]));
+    }
 }
 
 TEST_F(AvatarsTour, TwelveBotsStandInARow) {

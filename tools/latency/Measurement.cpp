@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <cstdio>
+#include <ctime>
 #include <stdexcept>
 
 #include "backend/auth/AuthService.h"
@@ -9,6 +10,12 @@
 #include "engine/Clock.h"
 
 namespace Drovix::Crowd {
+
+double CpuMilliseconds() {
+    timespec used{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &used);
+    return static_cast<double>(used.tv_sec) * 1e3 + static_cast<double>(used.tv_nsec) * 1e-6;
+}
 
 Engine::Routine AMeasurement::PlayOnce() {
     try {

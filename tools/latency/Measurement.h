@@ -30,6 +30,9 @@ protected:
     Contexts& m_client;
 };
 
+/// The time for which the calling thread had a processor. Unlike the clock, it says the same on a busy machine.
+double CpuMilliseconds();
+
 /// p_steps: a file for the places of the camera, or nothing.
 std::unique_ptr<AMeasurement> MeasureHandToEye(Contexts& p_client, int p_times, std::string p_steps);
 /// The main thread of a client who looks at many others.

@@ -136,6 +136,11 @@ void OpenOffScreen() {
     CreateWindow("");
 }
 
+void OpenUnseen() {
+    g_isOffScreen = false;
+    CreateWindow("");
+}
+
 bool IsOpen() { return g_window != nullptr; }
 bool HasWindow() { return IsOpen() && !g_isOffScreen; }
 

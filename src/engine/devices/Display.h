@@ -20,6 +20,8 @@ void Open(const std::string& p_title, WindowShape p_shape = {});
 /// Gives the same pixels without X server or graphics card, drawn only when somebody asks for them (Graphics.h). Does
 /// nothing when a display is open. Throws.
 void OpenOffScreen();
+/// Opens a window that is never shown, and whose pixels are those of a usual one. Throws.
+void OpenUnseen();
 
 bool IsOpen();
 bool HasWindow();

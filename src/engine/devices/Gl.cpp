@@ -97,7 +97,8 @@ void Attribute(GLuint p_location, GLint p_count, GLenum p_type, size_t p_stride,
 }
 
 GLuint TextureOf(Texture* p_texture) {
-    static Texture white(Pixels(1, 1, {})), awaited(Pixels(1, 1));
+    // They have mipmaps, like most pictures: a driver that compiles would else need a program of its own for them.
+    static Texture white(Pixels(4, 4, {})), awaited(Pixels(4, 4));
     Texture& texture = !p_texture ? white : p_texture->Size().X > 0 ? *p_texture : awaited;
     if (texture.IsTarget()) {
         glBindTexture(GL_TEXTURE_2D, Surface::Of(texture).Color);

@@ -67,6 +67,7 @@ public:
     std::string ToText() const;
     static const std::deque<Program>& All();
 
+    GLuint Name() const { return m_name; }
     void Use() const { glUseProgram(m_name); }
     /// -1 when the program doesn't use it.
     GLint Location(std::string_view p_uniform) const;

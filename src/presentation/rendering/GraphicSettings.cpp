@@ -13,6 +13,7 @@
 #include "engine/render/Lighting.h"
 #include "net/commands/CommandHandler.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
+#include "presentation/rendering/ShaderPreparation.h"
 
 namespace Drovix::Rendering {
 
@@ -101,7 +102,7 @@ struct AdaptativeGraphicSettings : DrovSystem {
         const auto next = EGraphicQuality(int32_t(current) + (isSlow ? -1 : 1));
         if (isSlow)
             TrialOf(current).Fail(now);
-        else if (!TrialOf(next).Start(now))
+        else if (IsRehearsing() || !TrialOf(next).Start(now))
             return;
         JDebug::Log((isSlow ? "Decrease" : "Increase") + (" graphic settings to " + std::string(NameOf(next))));
         Game().ReplaceUnique(GetGraphicSettings(Role(), next));

@@ -32,6 +32,7 @@ static Engine::Routine BuildKnownShaders() {
 void PrepareShaders() {
     g_isBuilding = Engine::Display::HasWindow();
     if (g_isBuilding) Engine::LetRun(BuildKnownShaders());
+    StartRehearsal();
 }
 
 bool AreShadersReady() { return !g_isBuilding; }
