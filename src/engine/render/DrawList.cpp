@@ -14,6 +14,8 @@ namespace Drovix::Engine {
 static constexpr float SMALLEST_SHARE = 0.012f;
 /// Coarser triangles may be so many pixels away from the true surface, at a detail bias of 1.
 static constexpr float UNSEEN_PIXELS = 2;
+/// People would lose their smile before the player's eyes at the preset "Low".
+static constexpr float LEAST_BIAS_OF_SIMPLE = 1.2f;
 
 Viewpoint Viewpoint::Of(const Camera& p_camera, float p_aspect) {
     static uint64_t s_moments = 0;
@@ -28,9 +30,11 @@ void DrawList::Gather(const Viewpoint& p_view, const Matrix4* p_sun) {
     m_frustum = Frustum(p_sun ? *p_sun : p_view.WorldToClip);
     const float halfHeight = camera.OrthographicSize > 0 ? 0 : std::tan(camera.FieldOfView * DEGREES_TO_RADIANS / 2);
     const float bias = std::max(Quality().DetailBias, 0.01f);
+    const float unseen = UNSEEN_PIXELS * 2 * halfHeight / (Screen::Height() * Quality().RenderScale);
     Walk({.Eye = p_view.Pose.Position,
           .SmallestRatio = SMALLEST_SHARE * halfHeight / bias,
-          .UnseenError = UNSEEN_PIXELS * 2 * halfHeight / (Screen::Height() * Quality().RenderScale) / bias});
+          .UnseenError = unseen / bias,
+          .SimpleError = unseen / std::max(bias, LEAST_BIAS_OF_SIMPLE)});
     const Passage standing = Between(m_steps.Before, m_steps.Now);
     m_bucketCount = 0;
     m_bucketOf.clear();
@@ -117,7 +121,7 @@ float DrawList::ShareSimple(float p_error, Vector3 p_place) const {
     if (m_isForShadows) return 1;
     const auto& [before, now, share] = m_passage;
     const auto hides = [&](const Standpoint& p_from) {
-        return p_error <= Distance(p_place, p_from.Eye) * p_from.UnseenError;
+        return p_error <= Distance(p_place, p_from.Eye) * p_from.SimpleError;
     };
     const bool isSimple = hides(now);
     if (share == 1 || isSimple == hides(before)) return isSimple ? 1 : 0;

@@ -149,6 +149,7 @@ private:
         Vector3 Eye;
         float SmallestRatio = 0;  ///< of radius to distance
         float UnseenError = 0;    ///< so many metres that nobody sees, for each metre of distance
+        float SimpleError = 0;    ///< the same for a simple shape, which may lack a face
         bool operator==(const Standpoint&) const = default;
     };
     struct Steps {

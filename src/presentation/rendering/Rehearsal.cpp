@@ -91,9 +91,13 @@ public:
 private:
     void AddTo(DrawList& p_list) override {
         const Material* look = m_look.get();
-        for (Matrix& bone : m_bones) bone = Owner().WorldMatrix();
-        for (const float share : {1.f, 0.5f})
-            p_list.AddMesh({&look, 1}, *m_mesh, Owner().WorldMatrix(), WHITE, share, m_bones);
+        Matrix place = Owner().WorldMatrix();
+        for (Matrix& bone : m_bones) bone = place;
+        // The driver compiles again for what is mirrored.
+        for (const float side : {1.f, -1.f}) {
+            place.X = place.X * side;
+            for (const float share : {1.f, 0.5f}) p_list.AddMesh({&look, 1}, *m_mesh, place, WHITE, share, m_bones);
+        }
         if (look->Blend == EBlend::Opaque || p_list.IsForShadows()) return;
         for (Vertex& corner : p_list.AddQuads(1, *look, m_map.get(), {Owner().WorldPosition()}))
             corner.Position = Owner().WorldPosition();
