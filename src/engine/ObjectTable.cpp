@@ -36,6 +36,7 @@ void* ObjectMemory::Take() {
     // Shifted by so much, an object has its flags, children and colliders in two cache lines. A movement tells all
     // objects below, and needs nothing else of them.
     constexpr size_t LINE = 64, OFFSET = 24, COUNT = 256, SIZE = (sizeof(Object) + LINE - 1) / LINE * LINE;
+    static_assert(OFFSET % alignof(Object) == 0);
     if (!g_freeObjects) {
         auto* block = static_cast<std::byte*>(::operator new(COUNT* SIZE + LINE, std::align_val_t(LINE))) + OFFSET;
         for (size_t i = COUNT; i-- > 0;) g_freeObjects = new (block + i * SIZE) FreeObject{g_freeObjects};

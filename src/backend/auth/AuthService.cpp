@@ -130,8 +130,7 @@ Engine::Routine AuthService::AskProvider(IOAuthTokenProvider& p_provider, AuthOp
     const AsyncOperation<std::string> token;
     co_await p_provider.SignIn(token);
     if (token.HasFailed()) co_return p_operation.Fail(static_cast<int32_t>(EAuthError::Provider), token.ErrorMessage());
-    const auto signin =
-        Call(m_role.dBIO, Api::OAuthConnection::Signin, {p_provider.ProviderType(), token.Result()}, FAILED);
+    const auto signin = Call(m_role.dBIO, Api::OAuthConnection::Signin, {p_provider.ProviderType(), token.Result()});
     co_await SignInCompletion(signin, p_operation);
 }
 

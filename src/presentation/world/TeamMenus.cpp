@@ -121,7 +121,7 @@ class TeamMembersView final : public ATeamPlayersView {
         UIEntity& question =
             CreateNotification(role.uI, Translate(role.config.Unique<TeamConfigComponent>().LeaveConfirmationTerm));
         // The menu closes, so it takes a moment to find the question at the edge of the screen.
-        constexpr Times::Duration TEN_SECONDS{300};
+        constexpr auto TEN_SECONDS = Times::Duration::FromSeconds(10);
         question.Add<Drovix::UI::Notifications::NotificationDuration>({TEN_SECONDS});
         const auto close = [handle = EntityHandle(question)] {
             if (handle) handle.Get()->Set<Destroyed>(true);

@@ -140,8 +140,8 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
     }
 
 private:
-    /// A crowd has hundreds of names, and rays are slow: each pin looks for obstacles in every third tick, and a name far
-    /// away in every sixth. It stays as it is until then.
+    /// A crowd has hundreds of names, and rays are slow: each pin looks for obstacles in every third tick, and a name
+    /// far away in every sixth. It stays as it is until then.
     bool IsItsTurn(const UIEntity& p_pin) {
         constexpr float FAR = 20;  // metres
         const auto* to = p_pin.TryGet<DistanceToLocalPlayer>();
