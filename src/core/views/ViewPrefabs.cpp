@@ -74,15 +74,15 @@ struct ViewPrefabLoadingCompletion : DrovSystem {
     }
 
 private:
-    /// A player who enters a full hub hears of everybody in the same tick.
+    /// A player who enters a full hub hears of everybody in the same tick, and each of them has a name above the head.
     static bool IsItsTurn(const TEntity& p_entity) {
-        if constexpr (std::same_as<TEntity, GameEntity> && std::same_as<TView, ClientViewPrefab>) {
-            static Turns s_turns(900);  // each takes 0.15 ms and more
-            const Engine::Camera* eyes = Engine::Camera::Main();
-            const Vector3 place = WorldTransformComputer::GetWorldPosition(&p_entity);
-            return s_turns.IsMine(&p_entity, eyes ? Distance(eyes->Owner().WorldPosition(), place) : 0);
-        }
-        return true;
+        if constexpr (std::same_as<TView, ServerViewPrefab>) return true;
+        static Turns s_turns(900);  // each takes 0.15 ms and more
+        float distance = 0;
+        if constexpr (std::same_as<TEntity, GameEntity>)
+            if (const Engine::Camera* eyes = Engine::Camera::Main())
+                distance = Distance(eyes->Owner().WorldPosition(), WorldTransformComputer::GetWorldPosition(&p_entity));
+        return s_turns.IsMine(&p_entity, distance);
     }
 
     void Show(TEntity& p_entity, Engine::Object& p_prefab, bool p_isPooled) {
