@@ -59,20 +59,23 @@ TEST(Arena, AFallenCoreCannotBeRevived) {
     });
 }
 
-TEST(Arena, ACoreStandsAnEarlyAttackBetterThanALateOne) {
+TEST(Arena, BuildingsStandAnEarlyAttackBetterThanALateOne) {
     TestArena arena(1, 0);
-    GameEntity& core = *arena.CoreOf("occult");
     const auto damage = [&] {
         arena.Match.RunTicks();
-        return Combat::CombatUtility::GetReceivedDamage(core, {100});
+        const GameEntity& turret = *arena.Game().GetGroup(AllOf<Turret>()).begin();
+        return std::pair{Combat::CombatUtility::GetReceivedDamage(*arena.CoreOf("occult"), {100}),
+                         Combat::CombatUtility::GetReceivedDamage(turret, {100})};
     };
-    const float early = damage();
+    const auto [earlyOfCore, earlyOfTurret] = damage();
     GameEntity& match = *arena.Game().UniqueEntity<Episodes::Episode>();
     constexpr uint32_t TWELVE_MINUTES = 12 * 60 * 30;
     Times::Timer timer = match.Get<Times::Timer>();
     timer.StartTick -= TWELVE_MINUTES;
     match.Replace(timer);
-    EXPECT_GT(damage(), 2 * early);
+    const auto [ofCore, ofTurret] = damage();
+    EXPECT_GT(ofCore, 2 * earlyOfCore);
+    EXPECT_GT(ofTurret, 2 * earlyOfTurret);
 }
 
 TEST(Arena, AWaveThatMeetsNobodyBringsDownTurretAndCore) {

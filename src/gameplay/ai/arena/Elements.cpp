@@ -112,16 +112,21 @@ private:
     }
 };
 
-/// A core gets weaker from minute to minute. So an early attack rarely ends a match, and a late one does.
-struct CoreWeakener : DrovSystem {
-    static constexpr auto Whom = AllOf<Core>();
-    void Update(GameEntity& p_core) {
+/// A core gets weaker from minute to minute, and a turret after its first two minutes. So an early attack rarely ends a
+/// match or destroys a turret, and a late one does.
+struct BuildingWeakener : DrovSystem {
+    static constexpr auto Whom = AnyOf<Core, Turret>();
+    static constexpr float EARLY_MINUTES = 2, EARLY_TURRET_DAMAGE = 0.25f;
+
+    void Update(GameEntity& p_building) {
         const auto exploring = EpisodeUtil::TryGetTimeInExploration(Role());
         if (!exploring) return;
         const auto& config = Config().Unique<ArenaConfigComponent>();
         const float minutes = std::floor(exploring->Seconds() / 60);
-        p_core.ReplaceIfDifferent<ReceivedDamageMultiplier>(
-            {.BaseDamageReduction = config.FirstCoreDamage + minutes * config.CoreDamageGrowth});
+        const float ofTurret = minutes < EARLY_MINUTES ? EARLY_TURRET_DAMAGE : 1;
+        const float ofCore = config.FirstCoreDamage + minutes * config.CoreDamageGrowth;
+        p_building.ReplaceIfDifferent<ReceivedDamageMultiplier>(
+            {.BaseDamageReduction = p_building.Is<Core>() ? ofCore : ofTurret});
     }
 };
 
@@ -149,6 +154,6 @@ SCHEDULED(Arena::ArenaElementsDestroyer)
 SCHEDULED(Arena::ArenaKOElementsDestroyer)
 SCHEDULED(Arena::ArenaElementsCreator)
 SCHEDULED(Arena::ArenaMinionsWaveCreator)
-SCHEDULED(Arena::CoreWeakener)
+SCHEDULED(Arena::BuildingWeakener)
 SCHEDULED(Arena::BuildingInDangerRemover)
 SCHEDULED(Arena::BuildingInDangerAdder)
