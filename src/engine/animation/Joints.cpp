@@ -119,6 +119,8 @@ void Joints::Write() const {
         target->SetLocalPosition(pose.Move);
         target->SetLocalScale(pose.Scale);
     }
+    for (const Ref<SkinnedMeshRenderer>& skin : m_skins)
+        if (skin) skin->NoteBonesPosed();
 }
 
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/Loop.h"
+
 namespace Drovix::Engine {
 
 void AMeshRenderer::SetMesh(std::shared_ptr<const RenderMesh> p_mesh) {
@@ -97,6 +99,7 @@ std::span<const Ref<Object>> SkinnedMeshRenderer::Bones() {
 void SkinnedMeshRenderer::SetBones(std::vector<Ref<Object>> p_bones) {
     m_boundMesh = GetMesh();
     m_bones = std::move(p_bones);
+    m_areBonesNew = true;
     m_fromRest.clear();
     if (m_boundMesh)
         for (const Bone& bone : m_boundMesh->Bones) m_fromRest.push_back(bone.Rest.Inverse());
@@ -148,15 +151,36 @@ bool SkinnedMeshRenderer::WasInPicture() const {
     return m_lastFrame + 1 >= DrawList::LastFrame();
 }
 
-std::span<const Matrix> SkinnedMeshRenderer::BentBones(uint64_t p_moment) {
-    const size_t count = m_boundMesh->Skin.empty() ? 0 : m_boundMesh->Bones.size();
-    if (m_bent.size() == count && m_bentAt == p_moment && p_moment != 0) return m_bent;
-    m_bentAt = p_moment;
-    m_bent.resize(count);
-    for (size_t i = 0; i < count; ++i) {
+void SkinnedMeshRenderer::BendBones() {
+    for (size_t i = 0; i < m_bent.size(); ++i) {
         const Object* bone = i < m_bones.size() ? m_bones[i].Get() : nullptr;
         m_bent[i] = bone ? bone->WorldMatrix() * m_fromRest[i] : Owner().WorldMatrix();
     }
+    m_areBonesNew = false;
+    m_askedAt = GameTime();
+}
+
+std::span<const Matrix> SkinnedMeshRenderer::BentBones(const Viewpoint& p_view) {
+    const size_t count = m_boundMesh->Skin.empty() ? 0 : m_boundMesh->Bones.size();
+    if (m_bent.size() == count && m_bentAt == p_view.Moment && p_view.Moment != 0) return m_bent;
+    m_bentAt = p_view.Moment;
+    const Matrix& pose = Owner().WorldMatrix();
+    // Between two steps of its animator, a figure moves as a whole. To ask its bones would fetch the memory of all of
+    // them. Near the eye, something else may have moved a bone.
+    constexpr float NEAR = 10;
+    constexpr double LONGEST = 0.25;
+    const bool canMove = m_hasAnimator && !m_areBonesNew && m_bent.size() == count &&
+                         m_bentFrom.X.SqrLength() > 1e-6f;  // there is no way back from a scale of 0
+    const bool isWhole =
+        canMove && GameTime() - m_askedAt < LONGEST && Distance(pose.Position, p_view.Pose.Position) > NEAR;
+    m_bent.resize(count);
+    if (!isWhole) {
+        BendBones();
+    } else if (pose != m_bentFrom) {
+        const Matrix way = pose * m_bentFrom.Inverse();
+        for (Matrix& bone : m_bent) bone = way * bone;
+    }
+    m_bentFrom = pose;
     return m_bent;
 }
 
@@ -188,7 +212,7 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     const float share = p_list.ShareSeen(reach, Get().MaxDistance);
     if (share == 0) return;
     if (!p_list.IsForShadows()) m_lastFrame = DrawList::LastFrame();
-    const std::span<const Matrix> bones = BentBones(p_list.View().Moment);
+    const std::span<const Matrix> bones = BentBones(p_list.View());
     const float simple = m_simple.Make ? p_list.ShareSimple(m_simple.Error, reach.Center) : 0;
     if (simple != 1)
         p_list.AddMesh(Looks(mesh->SubMeshes.size()), Shaped(GetMesh()), pose, Get().Tint,

@@ -67,6 +67,8 @@ public:
     void SetBones(std::vector<Ref<Object>> p_bones);
     /// Null when the mesh has no bone of that name, or isn't loaded yet.
     Object* FindBone(std::string_view p_name);
+    /// An animator says this when it has written the poses of bones.
+    void NoteBonesPosed() { m_hasAnimator = m_areBonesNew = true; }
 
     /// Weights go from 0 to 100. They are kept by name, also for a mesh that is set later.
     void SetBlendShapeWeight(std::string_view p_name, float p_weight);
@@ -92,14 +94,18 @@ private:
     const RenderMesh& SimpleOf(const std::shared_ptr<const RenderMesh>& p_mesh);
     const RenderMesh& Shaped(const std::shared_ptr<const RenderMesh>& p_mesh);
 
-    std::span<const Matrix> BentBones(uint64_t p_moment);
+    std::span<const Matrix> BentBones(const Viewpoint& p_view);
+    void BendBones();
 
     std::shared_ptr<const RenderMesh> m_boundMesh;
     std::vector<Ref<Object>> m_bones;
     std::vector<Matrix> m_fromRest;
     std::vector<Matrix> m_bent;  // each bone from rest to the world
     uint64_t m_bentAt = 0;       // the moment of a view, which is drawn twice: for the shadows and for the eye
-    uint64_t m_lastFrame = 0;    // of a picture with it
+    Matrix m_bentFrom;           // the pose of the object that belongs to them
+    double m_askedAt = 0;        // when the bones were last asked for their poses
+    bool m_hasAnimator = false, m_areBonesNew = true;
+    uint64_t m_lastFrame = 0;  // of a picture with it
     DrawList::Trail m_trail;
     ShaderValues m_weights;
     std::shared_ptr<const RenderMesh> m_shapedFrom;  // null when the weights have changed
