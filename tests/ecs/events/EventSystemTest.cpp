@@ -161,6 +161,28 @@ TEST_F(EventSystems, SkipAnEntityThatAnEarlierListenerHasChanged) {
     EXPECT_EQ(Run(), "1:parent=1 2:orphan ") << "the removal comes later in the same run";
 }
 
+TEST_F(EventSystems, LeaveWhatCanWaitForTheNextRun) {
+    const auto parents = MakeEventSystem<Parent>(m_game);
+    GameEntity& far = m_game.CreateEntity();
+    AddListener<Parent>(m_entity, m_first);
+    AddListener<Parent>(far, m_second);
+    const auto replay = [&](uint32_t p_parent) {
+        m_log.clear();
+        m_entity.Replace<Parent>({p_parent});
+        far.Replace<Parent>({p_parent});
+        parents->ExecuteUnless([&](const Entity& p_entity) { return &p_entity == &far; });
+        return std::exchange(m_log, {});
+    };
+    EXPECT_EQ(replay(1), "1:parent=1 ");
+    EXPECT_EQ(replay(2), "1:parent=2 ");
+    parents->Execute();
+    EXPECT_EQ(m_log, "2:parent=2 ");
+    replay(3);
+    m_game.Destroy(far);
+    parents->Execute();
+    EXPECT_EQ(m_log, "");
+}
+
 TEST_F(EventSystems, KeepTheListOfListenersOnTheEntity) {
     using List = ChangeListeners<In::Game, Parent>;
     AddListener<Parent>(m_entity, m_first);

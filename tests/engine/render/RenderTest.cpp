@@ -223,6 +223,36 @@ TEST_F(Render, AFigureGoesOverToItsSimpleShapeWhoeverWalksAway) {
     }
 }
 
+TEST_F(Render, AFarFigureMovesAsAWholeUntilItsAnimatorMovesItsBones) {
+    auto figure = std::make_shared<RenderMesh>(BoxMesh(ONE));
+    figure->Bones = {{"Hips"}};
+    figure->Skin.resize(figure->Vertices.size());
+    figure->Finish();
+    auto& person = Object::Create("").Add<SkinnedMeshRenderer>();
+    person.SetMesh(figure);
+    const Camera& camera = Object::Create("").Add<Camera>();
+    DrawList list;
+    const struct {
+        Vector3 Place;
+        float HeightOfHips;
+        bool IsPosed;
+        Vector3 Drawn;
+    } STEPS[] = {{{0, 0, 30}, 0, true, {0, 0, 30}},
+                 {{1, 0, 30}, 1, false, {1, 0, 30}},
+                 {{2, 0, 30}, 1, true, {2, 1, 30}},
+                 {{0, 0, 5}, 0, false, {0, 0, 5}}};
+    for (const auto& [place, height, isPosed, drawn] : STEPS) {
+        person.Owner().SetLocalPosition(place);
+        person.FindBone("Hips")->SetLocalPosition(UP * height);
+        if (isPosed) person.NoteBonesPosed();
+        RunFrame(0.03);
+        list.Gather(Viewpoint::Of(camera, 1));
+        ASSERT_EQ(list.BoneRows.size(), 3u);
+        const Vector3 bone{list.BoneRows[0][3], list.BoneRows[1][3], list.BoneRows[2][3]};
+        EXPECT_LT(Distance(bone, drawn), 1e-3f) << place.X << " " << place.Z;
+    }
+}
+
 TEST(RenderMesh, CombiningJoinsBonesAndShapesOfOneName) {
     RenderMesh body = BoxMesh(ONE), hat = BoxMesh(ONE);
     const size_t count = body.Vertices.size();
