@@ -28,8 +28,8 @@ public:
     /// A texture that only Write fills. A pixel that nobody has written has any colour.
     static std::shared_ptr<Texture> Blank(int32_t p_width, int32_t p_height, Sampling p_sampling);
 
-    /// Null for a target or a blank texture, while the picture is being loaded, and for a large one that only the device
-    /// still has. A plain stand-in when loading failed.
+    /// Null for a target or a blank texture, while the picture is being loaded, and for a large one that only the
+    /// device still has. A plain stand-in when loading failed.
     const std::shared_ptr<const Pixels>& GetPixels();
     /// Zero while the picture is being loaded.
     Vector2Int Size();

@@ -29,8 +29,9 @@ struct WayToServers {
     bool IsOverTcp = false;
     double MayReturnFrom = 0;
 
-    void Note(const NetworkManager& p_ended) {
-        IsOverTcp = p_ended.Protocol() == EProtocol::Tcp && p_ended.WasConnected() && !p_ended.IsUdpOpen() &&
+    void Note(const NetworkManager& p_ended, double p_now) {
+        const bool mayTryUdp = p_ended.IsUdpOpen() && p_now >= MayReturnFrom;
+        IsOverTcp = p_ended.Protocol() == EProtocol::Tcp && p_ended.WasConnected() && !mayTryUdp &&
                     p_ended.GetClientConnectionError()->Reason != EDisconnectReason::Timeout;
     }
     bool MayReturnToUdp(const NetworkManager& p_manager, double p_now) const {
@@ -126,7 +127,7 @@ struct NetworkUpdater : DrovSystem {
         }
         if (manager->IsServer() || manager->IsConnected() || !manager->ConnectionFailed()) return manager->Update();
         const ClientConnectionError& error = *manager->GetClientConnectionError();
-        way.Note(*manager);
+        way.Note(*manager, Setup().Now());
         const std::string text = "Client connection error (" + error.ToString() + ")";
         // A server closes the connection in this way to send a player to another server, before and after each match.
         const bool isFull = error.Reason == EDisconnectReason::ConnectionRejected;

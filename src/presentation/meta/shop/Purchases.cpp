@@ -101,7 +101,10 @@ private:
         co_await purchase;
         if (purchase.HasFailed()) {
             const DB::EStatus status = DB::StatusOf(purchase);
-            if (status == DB::EStatus::Cancelled) co_return m_orders.resize(1);  // another user has signed in
+            if (status == DB::EStatus::Cancelled) {  // another user has signed in
+                m_orders.resize(1);
+                co_return ShowSameShelves();
+            }
             const bool isUnpaid = DB::WasNotCarriedOut(status);
             const char* const news = isUnpaid                            ? "Shop.Away"
                                      : status == DB::EStatus::NotFound   ? "Shop.Changed"
