@@ -233,6 +233,8 @@ struct LostInvitationRemover : DrovSystem {
 struct LastTeamNoter : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Episodes::InExploration, Authority>();
     static constexpr ETrigger When = ETrigger::Added;
+    /// A player who comes back from another server may still be marked as in the match there.
+    bool IsReady() const { return Game().HasUnique<Episodes::EpisodeUserList>(); }
     void Update(GameEntity& p_player) {
         if (const auto* team = p_player.TryGet<TeamNameRef>()) p_player.Replace<LastTeam>({team->TeamName});
     }

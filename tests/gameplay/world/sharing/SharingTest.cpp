@@ -74,9 +74,6 @@ TEST_F(SharedWorld, APlayerIsKnownToBothServersAndTheTableUntilItIsDespawned) {
     Online.Services.Fail("world.v1.Players", TestServices::EStatus::Unavailable, 2);
     player.Replace<TeamNameRef>({"Owls"});
     WAIT(Online, onSecond()->Has<TeamNameRef>() && Online.Stored("SELECT team FROM players") == "Owls");
-    // A player who comes back from a match on another server is invited by the friends of that match.
-    player.Replace<Teams::LastTeam>({"Owls"});
-    WAIT(Online, onSecond()->Has<Teams::LastTeam>());
     for (const bool isSet : {true, false}) {
         player.Set<Episodes::PartOfOneExploration>(isSet);
         WAIT(Online, onSecond()->Is<Episodes::PartOfOneExploration>() == isSet);
@@ -172,6 +169,21 @@ TEST_F(SharedWorld, AMuteAndATeamFromTheLastMomentOnAnotherServerStillCount) {
     WAIT(Online, Uploads() >= uploads + 3);
     WAIT(Online, !onSecond.Is<InExploration>() && !onSecond.Is<ForceMuted>());
     EXPECT_FALSE(player()->Is<ForceMuted>());
+}
+
+TEST_F(SharedWorld, FriendsWhoWereInAMatchOnAnotherServerAreInvitedIntoOneTeamAgain) {
+    const std::string ann = Online.IdOf("Ann"), bob = Online.IdOf("Bob"), cyd = Online.IdOf("Cyd");
+    for (const std::string& friendOfAnn : {ann, cyd}) {  // Bob is of the other faction
+        WorldEntity& player = Second.world.CreateEntity();
+        player.Add<Users::UserRef>({friendOfAnn});
+        player.Add<PlayerName>({"Friend"});
+        player.Add<Teams::LastTeam>({"Owls"});
+        player.Set<Episodes::InExploration>(true);
+        player.Set<Players::Player>(true);
+        WAIT(Online, Main.world.Find<Indices::WorldPlayerByUser>(friendOfAnn));
+    }
+    for (const char* name : {"Ann", "Cyd"}) Online.AddPlayer(name);
+    WAIT(Online, !Main.game.GetGroup(AllOf<Teams::PlayerInvitation>()).empty());
 }
 
 TEST_F(SharedWorld, WhatIsReceivedIsNotSentBack) {
