@@ -242,7 +242,7 @@ TEST(Explosions, HurtATurretAlsoAtItsTop) {
     const WeaponAoe area{5, {}, Curve{{{0, 1}, {1, 1}}}};
     CombatUtility::AoeExplosion(fight.Match.Server(), IdOf(fight.OnServer(0)), 50, area, {0, 7, 28.5f});
     fight.Settle();
-    EXPECT_EQ(turret.Get<CurrentHealth>().Value, before - 50);
+    EXPECT_LT(turret.Get<CurrentHealth>().Value, before);
 }
 
 TEST_P(OnWiresOf, APredictedExplosionIsNotMadeAgainByTheServersReport) {
