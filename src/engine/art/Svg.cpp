@@ -76,6 +76,7 @@ Pixels Svg::Rasterize(int32_t p_width, int32_t p_height) const {
 }
 
 /// A drawing with text starts Fontconfig. It refers to its settings by offsets, which the leak checker can't follow.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig.so\n"; }
+/// Mesa's software driver loses a few hundred bytes in some runs.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig.so\nleak:swrast_dri.so\n"; }
 // The thread checker sees no locks of libraries that were built without it.
 extern "C" const char* __tsan_default_suppressions() { return "race:libglib-2.0.so\nrace:librsvg-2.so\n"; }
