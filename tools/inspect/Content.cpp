@@ -49,8 +49,8 @@ int CheckContent(std::span<const std::string_view> p_arguments) {
     PrintUnused("object", ViewNames(), [&, lands = AllIn(folder, "Landscape")](const std::string& p_view) {
         return used.contains(p_view) || isIn(lands, p_view);
     });
-    PrintUnused("tree", AI::TaskNames(),
-                [&, trees = AllIn(folder, "BehaviourTree")](std::string_view p_task) { return isIn(trees, p_task); });
+    const std::string trees = AllIn(folder, "BehaviourTree") + AllIn(folder, "TreeParts");
+    PrintUnused("tree", AI::TaskNames(), [&](std::string_view p_task) { return isIn(trees, p_task); });
     std::printf("%s: %zu problems\n", folder.c_str(), problems.size());
     return problems.empty() ? 0 : 1;
 }

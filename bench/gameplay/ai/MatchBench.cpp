@@ -121,7 +121,10 @@ public:
             bool& wasDown = m_isDown[IdOf(player)];
             if (respawn && !wasDown) {
                 ++m_falls[player.Get<Factions::FactionRef>().FactionId];
-                PlayerFalls += &player == &m_arena.OnServer();
+                if (&player == &m_arena.OnServer()) {
+                    ++PlayerFalls;
+                    EarlyPlayerFalls += Minutes() < EARLY_MINUTES;
+                }
                 Waits.Add(Minutes(), (respawn->Tick - TimeHelpers::Now(m_arena.Server())) / 30.f);
             }
             wasDown = respawn;
@@ -142,7 +145,8 @@ public:
 
     Buildings Siege;
     RespawnWaits Waits;
-    int32_t PlayerFalls = 0;
+    static constexpr float EARLY_MINUTES = 3;
+    int32_t PlayerFalls = 0, EarlyPlayerFalls = 0;
     bool IsTold = false;
 
 private:
@@ -245,7 +249,7 @@ void Match(benchmark::State& p_state) {
 BENCHMARK(Match)->DenseRange(1, 20)->Iterations(1)->Unit(benchmark::kSecond);
 
 struct Outcome {
-    int32_t Seed = 0, PlayerFalls = 0;
+    int32_t Seed = 0, PlayerFalls = 0, EarlyPlayerFalls = 0;
     float Minutes = 0, FirstTurret = 0, Lull = 0;
     bool HasEnded = false, OccultWins = false, PlayerWins = false, WasBehind = false;  ///< the winner, at half-time
     RespawnWaits Waits;
@@ -259,6 +263,7 @@ Outcome PlayedBy(int32_t p_seed) {
     const uint32_t winner = arena.FactionId(occultWins ? "occult" : "fixers");
     return {p_seed,
             story.PlayerFalls,
+            story.EarlyPlayerFalls,
             story.Minutes(),
             story.Siege.MinutesToFirstTurret(),
             story.Siege.LongestLull(),
@@ -314,10 +319,11 @@ void Balance(benchmark::State& p_state) {
     percent("occult_wins", &Outcome::OccultWins);
     percent("player_wins", &Outcome::PlayerWins);
     percent("ended", &Outcome::HasEnded);
-    float falls = 0, minutes = 0;
+    float falls = 0, earlyFalls = 0, minutes = 0;
     RespawnWaits waits;
     for (const Outcome& one : all) {
         falls += one.PlayerFalls;
+        earlyFalls += one.EarlyPlayerFalls;
         minutes += one.Minutes;
         waits.First.Add(one.Waits.First);
         waits.Tenth.Add(one.Waits.Tenth);
@@ -328,6 +334,7 @@ void Balance(benchmark::State& p_state) {
     p_state.counters["wait_s_longest"] = waits.Longest;
     p_state.counters["minutes"] = minutes / all.size();
     p_state.counters["player_s_per_fall"] = 60 * minutes / std::max(falls, 1.f);
+    p_state.counters["player_falls_in_3_min"] = earlyFalls / all.size();
 }
 BENCHMARK(Balance)->Iterations(1)->Unit(benchmark::kSecond);
 

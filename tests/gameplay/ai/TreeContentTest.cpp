@@ -22,4 +22,10 @@ TEST(TreeContent, SaysWhereATreeIsBroken) {
         EXPECT_THAT([&] { ReadTree(text); }, testing::ThrowsMessage<JsonError>(testing::HasSubstr(error))) << text;
 }
 
+TEST(TreeContent, ASharedPartInterruptsLikeANodeOfTheTree) {
+    const std::string shared = R"({"Parts": {"LieStill": {"While": "IsKnockedOut", "Repeat": []}}})";
+    const Engine::TreeDesign tree = ReadTree(R"({"Selector": [{"Use": "LieStill"}, "Reload"]})", {&shared, 1});
+    EXPECT_EQ(tree.Root.Children.front().While.size(), 1u);
+}
+
 }

@@ -8,8 +8,8 @@
 
 namespace Drovix::AI::Aggro {
 
-/// State of a role: what the AI of a server carries from one tick into the next. Its events can't: they end with their
-/// tick, and both the trees and the triggers run before most of what they react to.
+/// State of a role: what the AI of a server carries from one tick into the next. Entities that last for one tick can't
+/// carry it, because trees and triggers run before most of the things that they react to.
 struct AIMemory {
     struct Hit {
         uint32_t Victim = 0, Attacker = 0;

@@ -39,7 +39,7 @@ struct GetNearLootContainer : InstantTask {
                                : TargetPosition.IsBound() ? *TargetPosition
                                                           : Place();
         const auto distanceOf = [&](const GameEntity* p_one) { return Distance(centre, p_one->Get<Position>().Value); };
-        std::vector<GameEntity*> near;
+        Engine::PooledVector<GameEntity*> near;
         for (GameEntity& one : Game().GetGroup(CLOSED_CONTAINERS))
             if (distanceOf(&one) < MaxDistance && !std::ranges::count(*VisitedLootContainers, EntityHandle(one)))
                 near.push_back(&one);

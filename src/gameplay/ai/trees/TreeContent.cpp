@@ -3,6 +3,7 @@
 #include <set>
 
 #include "core/assets/AssetContent.h"
+#include "core/assets/ContentFile.h"
 #include "core/assets/ContentJson.h"
 #include "core/math/Ranges.h"
 #include "core/types/Json.h"
@@ -50,10 +51,19 @@ ContentJson Take(ContentJson& p_object, const char* p_member) {
 
 class TreeReader final : Tasks::ITaskReader {
 public:
-    Engine::TreeDesign Read(ContentJson p_json) {
+    /// Takes the Variables and Parts out of the object. They replace earlier ones with the same names.
+    void Declare(ContentJson& p_json) {
         Demand(p_json.is_object(), "must be an object: a node, with its Variables");
-        m_declared = Take(p_json, "Variables");
-        m_parts = Take(p_json, "Parts");
+        for (const auto& [member, all] : {std::pair{"Variables", &m_declared}, {"Parts", &m_parts}}) {
+            const ContentJson added = Take(p_json, member);
+            if (added.is_null()) continue;
+            Demand(added.is_object(), std::string(member) + ": must be an object");
+            all->update(added);
+        }
+    }
+
+    Engine::TreeDesign Read(ContentJson p_json) {
+        Declare(p_json);
         m_tree.Root = ReadNode(std::move(p_json), false);
         return std::move(m_tree);
     }
@@ -73,7 +83,11 @@ private:
 
         const std::string name = p_json.begin().key();
         if (name == "Use") {
-            node.Children = {At(name, [&] { return ReadPart(FromJson<std::string>(p_json.front().dump()), p_isGuard); })};
+            NodeDesign part =
+                At(name, [&] { return ReadPart(FromJson<std::string>(p_json.front().dump()), p_isGuard); });
+            // Only a node's own While can interrupt the nodes behind it, so the part must not be wrapped without need.
+            if (node.If.empty() && node.While.empty() && node.Cooldown == 0) return part;
+            node.Children = {std::move(part)};
         } else if (name != "Task" && FindValue(name, node.Kind)) {
             Demand(!p_isGuard || node.Kind != EKind::Repeat, "Repeat never ends, so it is no condition");
             node.Children = ReadList(name, p_json.front(), p_isGuard);
@@ -139,7 +153,7 @@ private:
     }
 
     Engine::TreeDesign m_tree;
-    ContentJson m_declared, m_parts;
+    ContentJson m_declared = ContentJson::object(), m_parts = ContentJson::object();
     std::set<std::string> m_partsInUse;
     ContentJson m_fields;  // the members of the present task that nobody has read yet
 };
@@ -161,9 +175,32 @@ Assets::AssetContent ReadBlackboard(const std::string& p_text, const Assets::Ass
     return std::make_shared<const Engine::Blackboard>(std::move(board));
 }
 
+/// Checks each part, also those that no tree uses yet.
+Assets::AssetContent ReadSharedParts(const std::string& p_text, const Assets::AssetRequest&) {
+    const ContentJson json = Assets::ParseContent(p_text);
+    Demand(json.is_object() && json.contains("Parts"), "must be an object with Parts");
+    for (const auto& [name, part] : json["Parts"].items()) ReadTree(R"({"Use": ")" + name + R"("})", {&p_text, 1});
+    return p_text;
 }
 
-Engine::TreeDesign ReadTree(std::string_view p_text) { return TreeReader().Read(Assets::ParseContent(p_text)); }
+Assets::AssetContent ReadTreeAsset(const std::string& p_text, const Assets::AssetRequest& p_request) {
+    std::vector<std::string> parts;
+    for (const std::string& key : p_request.Entry.Dependencies)
+        if (const auto* entry = p_request.Others.Find(key); entry && entry->Type == "TreeParts")
+            parts.push_back(Assets::ReadContentFile(entry->File));
+    return std::make_shared<const Engine::TreeDesign>(ReadTree(p_text, parts));
+}
+
+}
+
+Engine::TreeDesign ReadTree(std::string_view p_text, std::span<const std::string> p_sharedParts) {
+    TreeReader reader;
+    for (const std::string& text : p_sharedParts) {
+        ContentJson parts = Assets::ParseContent(text);
+        reader.Declare(parts);
+    }
+    return reader.Read(Assets::ParseContent(p_text));
+}
 
 std::vector<std::string_view> TaskNames() {
     std::vector<std::string_view> names;
@@ -173,9 +210,8 @@ std::vector<std::string_view> TaskNames() {
 
 void AddTreeAssetTypes() {
     Assets::AddAssetType("Blackboard", ReadBlackboard);
-    Assets::AddAssetType("BehaviourTree", [](const std::string& p_text, const Assets::AssetRequest&) {
-        return Assets::AssetContent(std::make_shared<const Engine::TreeDesign>(ReadTree(p_text)));
-    });
+    Assets::AddAssetType("TreeParts", ReadSharedParts);
+    Assets::AddAssetType("BehaviourTree", ReadTreeAsset);
 }
 
 }

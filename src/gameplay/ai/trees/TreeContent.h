@@ -1,5 +1,7 @@
 // Behaviour trees and blackboards as content: docs/behaviour.md.
 #pragma once
+#include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -19,7 +21,7 @@ public:
 void AddTreeAssetTypes();
 std::vector<std::string_view> TaskNames();
 
-/// Throws a JsonError. Any thread.
-Engine::TreeDesign ReadTree(std::string_view p_text);
+/// The shared parts are texts of files that have only Variables and Parts. Throws a JsonError. Any thread.
+Engine::TreeDesign ReadTree(std::string_view p_text, std::span<const std::string> p_sharedParts = {});
 
 }

@@ -1,5 +1,8 @@
 // On the server: knock-outs and loot give experience, experience gives levels, and each level an offer of cards.
 #include "data/meta/Leveling.h"
+
+#include <algorithm>
+
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
 #include "core/life/Destruction.h"
@@ -88,26 +91,40 @@ struct PlayerExperienceRemover : AComponentRemover<GameEntity, PlayerExperience>
     static constexpr auto Whom = AllOf<Player, PlayerExperience>().NoneOf<InExploration>();
 };
 
-/// The offered cards stay in the draw pile until the player has chosen.
+/// A player who has a card twice is offered both at once only when there are no other cards. The offered cards stay in
+/// the draw pile until the player has chosen.
 struct LevelUpUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Player, PlayerExperience, CardsEquipped, ExplorationCards>().NoneOf<LevelUp>();
 
     void Update(GameEntity& p_player) {
         if (std::ssize(p_player.Get<CardsEquipped>().Cards) >= p_player.Get<PlayerExperience>().Level - 1) return;
         const size_t wanted = std::max(Config().Unique<LevelingConfigComponent>().NumberOfCardsToDraw, 0);
-        auto [offer, discarded] = p_player.Get<ExplorationCards>();
-        if (offer.size() < wanted && !discarded.empty()) {
-            ListUtil::Shuffle(discarded);
-            std::vector<Cards::CardInstance> pile = discarded;
-            pile.insert(pile.end(), offer.begin(), offer.end());
-            p_player.Replace<ExplorationCards>({std::move(pile), {}});
-            // The offer is not taken from the new pile, because the cards that are already offered are at its end. So
-            // no card is offered twice.
-            offer.insert(offer.end(), discarded.begin(), discarded.end());
-        }
+        auto [pile, discarded] = p_player.Get<ExplorationCards>();
+        ListUtil::Shuffle(discarded);
+        CardList offer = CopiesLast(Joined(pile, discarded));
         if (offer.empty()) return;
         offer.resize(std::min(offer.size(), wanted));
+        // When the draw pile isn't enough, the discarded cards become the new one, in front of what is left.
+        if (std::ranges::find_first_of(offer, discarded) != offer.end())
+            p_player.Replace<ExplorationCards>({Joined(discarded, pile), {}});
         p_player.Add<LevelUp>({std::move(offer)});
+    }
+
+private:
+    using CardList = std::vector<Cards::CardInstance>;
+
+    static CardList Joined(CardList p_first, const CardList& p_second) {
+        p_first.insert(p_first.end(), p_second.begin(), p_second.end());
+        return p_first;
+    }
+
+    static CardList CopiesLast(const CardList& p_cards) {
+        CardList cards, copies;
+        for (const Cards::CardInstance& card : p_cards) {
+            const bool isCopy = std::ranges::count(cards, card.TemplateId, &Cards::CardInstance::TemplateId) > 0;
+            (isCopy ? copies : cards).push_back(card);
+        }
+        return Joined(std::move(cards), copies);
     }
 };
 
