@@ -1,7 +1,6 @@
 #include "engine/animation/Animator.h"
 
 #include <algorithm>
-#include <array>
 
 #include "engine/Loop.h"
 #include "engine/animation/Playback.h"
@@ -9,24 +8,10 @@
 
 namespace Drovix::Engine {
 
-/// A crowd asks for the same few names thousands of times a second, mostly with the same literal. So the last answers
-/// are tried first.
 template <class T>
 static std::optional<size_t> IndexOf(const std::vector<T>& p_all, std::string_view p_name) {
-    struct Answer {
-        const T* All = nullptr;
-        const char* Name = nullptr;
-        size_t Index = 0;
-    };
-    static std::array<Answer, 256> s_answers;
-    const auto mixed = reinterpret_cast<uintptr_t>(p_all.data()) / 16 + reinterpret_cast<uintptr_t>(p_name.data());
-    Answer& known = s_answers[mixed % s_answers.size()];
-    const bool isSame = known.All == p_all.data() && known.Name == p_name.data() && known.Index < p_all.size();
-    if (isSame && p_all[known.Index].Name == p_name) return known.Index;
     const auto found = std::ranges::find(p_all, p_name, &T::Name);
-    if (found == p_all.end()) return std::nullopt;
-    known = {p_all.data(), p_name.data(), static_cast<size_t>(found - p_all.begin())};
-    return known.Index;
+    return found == p_all.end() ? std::nullopt : std::optional(static_cast<size_t>(found - p_all.begin()));
 }
 
 struct Animator::Playback {
@@ -43,6 +28,8 @@ struct Animator::Playback {
     }
 
     static inline const AnimatorController NONE;
+    static inline uint64_t s_count = 0;
+    const uint64_t Number = ++s_count;
     const std::shared_ptr<const AnimatorController> Controller;
     const AnimatorController& Rules;
     Clips Overridden;
@@ -114,6 +101,24 @@ float Animator::GetFloat(std::string_view p_name) {
     return index ? playing.Values.Now[*index] : 0;
 }
 
+std::optional<size_t> Animator::PlaceOf(AnimatorParameter& p_parameter, const Playback& p_playing) {
+    if (std::exchange(p_parameter.m_searchedIn, p_playing.Number) != p_playing.Number)
+        p_parameter.m_place = IndexOf(p_playing.Rules.Parameters, p_parameter.m_name);
+    return p_parameter.m_place;
+}
+
+void Animator::SetFloat(AnimatorParameter& p_parameter, float p_value) {
+    Playback& playing = Playing();
+    if (const auto place = PlaceOf(p_parameter, playing); place && std::isfinite(p_value))
+        playing.Values.Now[*place] = p_value;
+}
+
+bool Animator::GetBool(AnimatorParameter& p_parameter) {
+    const Playback& playing = Playing();
+    const auto place = PlaceOf(p_parameter, playing);
+    return place && playing.Values.Now[*place] != 0;
+}
+
 // --- States
 
 int32_t Animator::LayerCount() { return static_cast<int32_t>(Playing().Layers.size()); }
@@ -133,6 +138,15 @@ AnimatorState Animator::CurrentState(int32_t p_layer) {
     const LayerPlayback& layer = playing.Layers[p_layer];
     return {playing.Rules.Layers[p_layer].States[layer.State()].Name, layer.NormalizedTime(),
             layer.Seconds(playing.Values, playing.Overridden)};
+}
+
+bool Animator::IsIn(AnimatorLayerState& p_state) {
+    const Playback& playing = Playing();
+    if (std::exchange(p_state.m_searchedIn, playing.Number) != playing.Number) {
+        p_state.m_layerPlace = LayerIndex(p_state.m_layer);
+        p_state.m_place = playing.FindState(p_state.m_layerPlace, p_state.m_state);
+    }
+    return p_state.m_place && playing.Layers[p_state.m_layerPlace].State() == *p_state.m_place;
 }
 
 void Animator::Play(std::string_view p_state, int32_t p_layer, float p_normalizedTime) {

@@ -30,6 +30,35 @@ struct AnimatorState {
     float Seconds = 0;         ///< its length
 };
 
+/// The name of a parameter, for code that uses it in every frame: the animator searches for it only once. Keep it as a
+/// member beside that animator, because two animators would search in turns.
+///
+///     AnimatorParameter m_isSad{"IsSad"};
+///     if (m_animator->GetBool(m_isSad)) ...
+class AnimatorParameter {
+public:
+    constexpr explicit AnimatorParameter(const char* p_literal) : m_name(p_literal) {}
+
+private:
+    friend class Animator;
+    const char* m_name;
+    uint64_t m_searchedIn = 0;  // the number of a controller's playback
+    std::optional<size_t> m_place;
+};
+
+/// The same for a state of a layer.
+class AnimatorLayerState {
+public:
+    constexpr AnimatorLayerState(const char* p_layer, const char* p_state) : m_layer(p_layer), m_state(p_state) {}
+
+private:
+    friend class Animator;
+    const char *m_layer, *m_state;
+    uint64_t m_searchedIn = 0;
+    int32_t m_layerPlace = -1;
+    std::optional<size_t> m_place;
+};
+
 /// While it is enabled it advances after the routines and before any OnLateUpdate, and writes the whole pose of every
 /// joint that a clip of its controller names. It does so in each frame, but less often far away and out of sight: code
 /// that turns a joint further on top of the clips asks `HasPosed` first. Joints are searched when the meshes below the
@@ -57,12 +86,16 @@ public:
     float GetFloat(std::string_view p_name);
     int32_t GetInt(std::string_view p_name) { return static_cast<int32_t>(GetFloat(p_name)); }
     bool GetBool(std::string_view p_name) { return GetFloat(p_name) != 0; }
+    void SetFloat(AnimatorParameter& p_parameter, float p_value);
+    bool GetBool(AnimatorParameter& p_parameter);
 
     int32_t LayerCount();
     /// -1 when there is none of that name.
     int32_t LayerIndex(std::string_view p_name);
     bool HasState(int32_t p_layer, std::string_view p_state);
     AnimatorState CurrentState(int32_t p_layer = 0);
+    /// Whether this is the present state of its layer.
+    bool IsIn(AnimatorLayerState& p_state);
     /// Changes to a state at once, without a fade. The pose changes in the next step.
     void Play(std::string_view p_state, int32_t p_layer = 0, float p_normalizedTime = 0);
     /// Fades to the start of a state. p_normalizedDuration is a share of the old state's length.
@@ -92,6 +125,7 @@ private:
     bool IsCulled() const;
     void Install(std::shared_ptr<const AnimatorController> p_controller);
     Playback& Playing();
+    static std::optional<size_t> PlaceOf(AnimatorParameter& p_parameter, const Playback& p_playing);
 
     std::unique_ptr<Playback> m_playback;
     Text m_controllerKey;  // the controller for which m_playback was made

@@ -71,6 +71,11 @@ const Bone* Skeleton::TryGetBone(std::string_view p_name) const {
     return found != m_bonesNameIndex.end() && m_bones[found->second].Transform ? &m_bones[found->second] : nullptr;
 }
 
+Engine::Ref<Object> Skeleton::ObjectOf(std::string_view p_name) const {
+    const Bone* bone = TryGetBone(p_name);
+    return bone ? bone->Transform : Engine::Ref<Object>();
+}
+
 int32_t Skeleton::GetBoneIndex(std::string_view p_name) const {
     if (const auto found = m_bonesNameIndex.find(p_name); found != m_bonesNameIndex.end()) return found->second;
     JDebug::LogError(std::string(p_name) + " not found on skeleton.");

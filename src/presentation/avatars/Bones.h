@@ -52,6 +52,8 @@ public:
 
     /// Null when there is no bone with that name, or when the body is gone.
     const Bone* TryGetBone(std::string_view p_name) const;
+    /// Its object, for code that moves it in every frame. Empty when there is none.
+    Engine::Ref<Engine::Object> ObjectOf(std::string_view p_name) const;
     /// -1, with an error in the log, when it has none of that name.
     int32_t GetBoneIndex(std::string_view p_name) const;
 

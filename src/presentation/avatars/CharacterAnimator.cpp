@@ -9,10 +9,8 @@
 
 namespace Drovix::Animations {
 
-static constexpr std::string_view FORWARD_WALKING = "Forward-Walking", SIDE_WALKING = "Side-Walking",
-                                  ATTACK_STATE = "AttackState", EMOTE_TORSO_LAYER_NAME = "Torso One Shot",
-                                  EMOTE_BODY_LAYER_NAME = "Body One Shot", EMOTE_DEFAULT_STATE = "Default",
-                                  EMOTE_DEATH = "Death";
+static constexpr std::string_view EMOTE_TORSO_LAYER_NAME = "Torso One Shot", EMOTE_BODY_LAYER_NAME = "Body One Shot",
+                                  EMOTE_DEFAULT_STATE = "Default", EMOTE_DEATH = "Death";
 static constexpr int32_t BASE_LAYERS = 4;
 static constexpr uint32_t STANCES = 4;
 static constexpr float EMOTE_FADE = 0.1f;
@@ -21,45 +19,42 @@ bool CharacterAnimator::IsAnimatorValid() const {
     return m_bodyAnimator && m_bodyAnimator->IsEnabled() && m_bodyAnimator->Owner().IsActiveInScene();
 }
 
-template <class T>
-void CharacterAnimator::Write(std::string_view p_parameter, T p_value) {
-    if (IsAnimatorValid()) m_bodyAnimator->SetFloat(p_parameter, static_cast<float>(p_value));
+void CharacterAnimator::Write(Value& p_value) {
+    if (IsAnimatorValid()) m_bodyAnimator->SetFloat(p_value, p_value.Now);
 }
 
-void CharacterAnimator::SetTalking(bool p_isTalking) { Write("IsTalking", m_talking = p_isTalking); }
-void CharacterAnimator::SetHolding(bool p_isHolding) { Write("IsHolding", m_holding = p_isHolding); }
-void CharacterAnimator::SetDriving(bool p_isDriving) { Write("IsDriving", m_driving = p_isDriving); }
-void CharacterAnimator::SetDriveTurn(float p_turn) { Write("DriveTurn", m_driveTurn = p_turn); }
-void CharacterAnimator::SetUsingHoldable(bool p_isUsing) { Write("IsUsingHoldable", m_usingHoldable = p_isUsing); }
-void CharacterAnimator::SetWeaponPose(EWeaponPose p_pose) { Write("WeaponPose", m_weaponPose = p_pose); }
-void CharacterAnimator::SetHoldableType(EHoldableType p_type) { Write("HoldableType", m_holdableType = p_type); }
-void CharacterAnimator::SetJumpState(EJumpState p_state) { Write("JumpState", m_jumpState = p_state); }
-void CharacterAnimator::SetPolaroidInReverse(bool p_isReversed) {
-    Write("IsPolaroidInReverse", m_isPolaroidInReverse = p_isReversed);
-}
-
-void CharacterAnimator::SetStance(uint32_t p_number) { Write("Stance", m_stance = p_number % STANCES); }
+void CharacterAnimator::SetTalking(bool p_isTalking) { Set(m_talking, p_isTalking); }
+void CharacterAnimator::SetHolding(bool p_isHolding) { Set(m_holding, p_isHolding); }
+void CharacterAnimator::SetDriving(bool p_isDriving) { Set(m_driving, p_isDriving); }
+void CharacterAnimator::SetDriveTurn(float p_turn) { Set(m_driveTurn, p_turn); }
+void CharacterAnimator::SetUsingHoldable(bool p_isUsing) { Set(m_usingHoldable, p_isUsing); }
+void CharacterAnimator::SetWeaponPose(EWeaponPose p_pose) { Set(m_weaponPose, p_pose); }
+void CharacterAnimator::SetHoldableType(EHoldableType p_type) { Set(m_holdableType, p_type); }
+void CharacterAnimator::SetJumpState(EJumpState p_state) { Set(m_jump, p_state); }
+void CharacterAnimator::SetPolaroidInReverse(bool p_isReversed) { Set(m_polaroidInReverse, p_isReversed); }
+void CharacterAnimator::SetStance(uint32_t p_number) { Set(m_stance, p_number % STANCES); }
 
 void CharacterAnimator::SetPose(EPose p_pose) {
     if (p_pose != EPose::LyingDown) m_wasLow = p_pose != EPose::Stand;
-    if (std::exchange(m_pose, p_pose) == p_pose || !IsAnimatorValid()) return;
-    Write("RootPose", p_pose);
-    UpdateEmoteLayers();
+    if (std::exchange(m_pose, p_pose) == p_pose) return;
+    Set(m_rootPose, p_pose);
+    if (IsAnimatorValid()) UpdateEmoteLayers();
 }
 
 void CharacterAnimator::SetMotion(Vector3 p_motion) {
     m_motion = p_motion;
     const Vector3 walk = p_motion * m_motionMultiplier;
-    Write(FORWARD_WALKING, walk.Z);
-    Write(SIDE_WALKING, walk.X);
-    if (!m_weaponAnimator) return;
-    m_weaponAnimator->SetFloat(FORWARD_WALKING, walk.Z);
-    m_weaponAnimator->SetFloat(SIDE_WALKING, walk.X);
+    const auto show = [&walk](Engine::Animator& p_animator, WalkParameters& p_parameters) {
+        p_animator.SetFloat(p_parameters.Forward, walk.Z);
+        p_animator.SetFloat(p_parameters.Side, walk.X);
+    };
+    if (IsAnimatorValid()) show(*m_bodyAnimator, m_bodyWalk);
+    if (m_weaponAnimator) show(*m_weaponAnimator, m_weaponWalk);
 }
 
 void CharacterAnimator::SetAttackState(EAttackState p_state) {
-    Write(ATTACK_STATE, m_attackState = p_state);
-    if (m_weaponAnimator) m_weaponAnimator->SetInt(ATTACK_STATE, static_cast<int32_t>(p_state));
+    Set(m_attack, p_state);
+    if (m_weaponAnimator) m_weaponAnimator->SetFloat("AttackState", m_attack.Now);
 }
 
 void CharacterAnimator::SetDead(bool p_isDead) {
@@ -79,14 +74,15 @@ void CharacterAnimator::PlayOnce(std::string_view p_state) {
 }
 
 void CharacterAnimator::GetHit(float p_directionX, float p_directionZ) {
-    Write("HitDirectionX", p_directionX);
-    Write("HitDirectionZ", p_directionZ);
-    if (IsAnimatorValid()) m_bodyAnimator->SetTrigger("GetHit");
+    if (!IsAnimatorValid()) return;
+    m_bodyAnimator->SetFloat("HitDirectionX", p_directionX);
+    m_bodyAnimator->SetFloat("HitDirectionZ", p_directionZ);
+    m_bodyAnimator->SetTrigger("GetHit");
 }
 
 void CharacterAnimator::EquipWeapon(Engine::Animator* p_weapon) {
     m_weaponAnimator = p_weapon;
-    SetAttackState(m_attackState);
+    SetAttackState(static_cast<EAttackState>(m_attack.Now));
     SetMotion(m_motion);
 }
 
@@ -108,20 +104,11 @@ void CharacterAnimator::SetBodyAnimator(Engine::Animator* p_animator) {
 
 void CharacterAnimator::ForceUpdateAnimatorControllerValues() {
     if (!IsAnimatorValid()) return;
-    SetTalking(m_talking);
-    SetDriving(m_driving);
-    SetDriveTurn(m_driveTurn);
-    SetHolding(m_holding);
+    for (Value* value : {&m_talking, &m_holding, &m_driving, &m_driveTurn, &m_usingHoldable, &m_holdableType,
+                         &m_polaroidInReverse, &m_weaponPose, &m_attack, &m_jump, &m_stance, &m_rootPose})
+        Write(*value);
     SetMotion(m_motion);
-    Write("RootPose", m_pose);
-    SetStance(m_stance);
-    SetWeaponPose(m_weaponPose);
-    SetAttackState(m_attackState);
-    SetUsingHoldable(m_usingHoldable);
-    SetHoldableType(m_holdableType);
-    SetPolaroidInReverse(m_isPolaroidInReverse);
     SetDead(m_isDead);
-    SetJumpState(m_jumpState);
 }
 
 void CharacterAnimator::SetRandomIdle() {
@@ -163,13 +150,9 @@ void AvatarAnimator::OnAwake() {
 
 void AvatarAnimator::OnBodyCreated(bool) {
     SetBodyAnimator(m_avatar->BodyAnimator());
-    const auto boneOf = [this](std::string_view p_name) {
-        const Bone* bone = m_avatar->Skeleton().TryGetBone(p_name);
-        return bone ? bone->Transform : Engine::Ref<Engine::Object>();
-    };
-    m_neck = boneOf(Skeleton::NECK_BONE_NAME);
-    m_spine02 = boneOf(Skeleton::SPIN02_BONE_NAME);
-    m_spine03 = boneOf(Skeleton::SPIN03_BONE_NAME);
+    m_neck = m_avatar->Skeleton().ObjectOf(Skeleton::NECK_BONE_NAME);
+    m_spine02 = m_avatar->Skeleton().ObjectOf(Skeleton::SPIN02_BONE_NAME);
+    m_spine03 = m_avatar->Skeleton().ObjectOf(Skeleton::SPIN03_BONE_NAME);
     m_frowns = false;
     // Later bodies continue the movement of the one before.
     if (!std::exchange(m_hadBody, true)) SetRandomIdle();
@@ -178,8 +161,7 @@ void AvatarAnimator::OnBodyCreated(bool) {
 /// Nobody smiles while hit, knocked out or sad.
 void AvatarAnimator::ShowMood() {
     Engine::Animator& body = *BodyAnimator();
-    const bool frowns =
-        body.GetBool("IsDead") || body.GetBool("IsSad") || body.CurrentState(body.LayerIndex("Hit")).Name == "Hit";
+    const bool frowns = body.GetBool(m_isDead) || body.GetBool(m_isSad) || body.IsIn(m_isHit);
     if (!m_avatar->BodyRenderer() || std::exchange(m_frowns, frowns) == frowns) return;
     m_avatar->BodyRenderer()->OwnMaterial().SetFloat("_Frown", frowns);
 }

@@ -8,11 +8,7 @@
 #include "data/avatars/Avatars.h"
 #include "engine/JAction.h"
 #include "engine/Object.h"
-
-namespace Drovix::Engine {
-class Animator;
-struct AnimationClip;
-}
+#include "engine/animation/Animator.h"
 
 namespace Drovix::Animations {
 
@@ -64,24 +60,34 @@ protected:
     float m_motionMultiplier = 1;
 
 private:
+    /// A value under the name that it has in the controllers of bodies.
+    struct Value : Engine::AnimatorParameter {
+        using AnimatorParameter::AnimatorParameter;
+        float Now = 0;
+    };
+    struct WalkParameters {
+        Engine::AnimatorParameter Forward{"Forward-Walking"}, Side{"Side-Walking"};
+    };
     void OnEnable() override { ForceUpdateAnimatorControllerValues(); }
     void ForceUpdateAnimatorControllerValues();
     void UpdateEmoteLayers();
+    void Write(Value& p_value);
     template <class T>
-    void Write(std::string_view p_parameter, T p_value);
+    void Set(Value& p_value, T p_now) {
+        p_value.Now = static_cast<float>(p_now);
+        Write(p_value);
+    }
 
     Engine::Ref<Engine::Animator> m_bodyAnimator, m_weaponAnimator;
-    bool m_talking = false, m_holding = false, m_driving = false, m_usingHoldable = false;
-    bool m_isPolaroidInReverse = false, m_isDead = false;
+    Value m_talking{"IsTalking"}, m_holding{"IsHolding"}, m_driving{"IsDriving"}, m_driveTurn{"DriveTurn"};
+    Value m_usingHoldable{"IsUsingHoldable"}, m_holdableType{"HoldableType"};
+    Value m_polaroidInReverse{"IsPolaroidInReverse"}, m_weaponPose{"WeaponPose"}, m_attack{"AttackState"};
+    Value m_jump{"JumpState"}, m_stance{"Stance"}, m_rootPose{"RootPose"};
+    WalkParameters m_bodyWalk, m_weaponWalk;
+    bool m_isDead = false;
     bool m_wasLow = false;  ///< before it lay down
-    float m_driveTurn = 0;
-    uint32_t m_stance = 0;
     Vector3 m_motion;
     EPose m_pose = EPose::Stand;
-    EWeaponPose m_weaponPose = EWeaponPose::None;
-    EAttackState m_attackState = EAttackState::Idle;
-    EHoldableType m_holdableType = EHoldableType::None;
-    EJumpState m_jumpState = EJumpState::Grounded;
     Text m_emote;
     std::map<std::string, std::shared_ptr<const Engine::AnimationClip>> m_overrides;
 };
@@ -139,6 +145,8 @@ private:
 
     Engine::Ref<AvatarRenderer> m_avatar;
     Engine::Ref<Engine::Object> m_neck, m_spine02, m_spine03;  // bones of the present body
+    Engine::AnimatorParameter m_isDead{"IsDead"}, m_isSad{"IsSad"};
+    Engine::AnimatorLayerState m_isHit{"Hit", "Hit"};
     bool m_hadBody = false, m_frowns = false;
 };
 

@@ -91,6 +91,9 @@ class LightingTrack final : public GameTrack<LightingControlAsset> {
         if (!m_currentSky) return true;
         Lighting().Sky = m_sky = m_currentSky->Copy();
         m_sky->Name = m_currentSky->Name + std::string(MARK);
+        m_clipSkies.clear();
+        for (const LightingControlAsset& clip : Clips())
+            m_clipSkies.push_back(clip.Skybox ? Material::Named(*clip.Skybox.Guid) : m_currentSky);
         return true;
     }
 
@@ -103,8 +106,7 @@ class LightingTrack final : public GameTrack<LightingControlAsset> {
                 number += p_source.GetFloat(name) * p_weight;
             };
             add(*m_currentSky, p_ofCurrent);
-            for (const LightingControlAsset& clip : Clips())
-                add(clip.Skybox ? *Material::Named(*clip.Skybox.Guid) : *m_currentSky, WeightOf(clip));
+            for (const LightingControlAsset& clip : Clips()) add(*m_clipSkies[IndexOf(clip)], WeightOf(clip));
             if (std::holds_alternative<Color>(value)) m_sky->SetColor(name, color);
             if (std::holds_alternative<float>(value)) m_sky->SetFloat(name, number);
         }
@@ -132,6 +134,7 @@ class LightingTrack final : public GameTrack<LightingControlAsset> {
 
     std::optional<LightingControlBehaviourData> m_current;
     std::shared_ptr<Material> m_currentSky, m_sky;
+    std::vector<std::shared_ptr<Material>> m_clipSkies;
     bool m_holdsTheSun = false;
 };
 

@@ -219,13 +219,15 @@ class CinematicCamera final : public Engine::Component {
         if (!object || !m_camera) return;
         object->SetWorldPosition(Owner().WorldPosition());
         object->SetWorldRotation(Owner().WorldRotation());
-        if (auto* camera = object->Find<Engine::Camera>())
-            camera->Change(
+        if (!m_shown || &m_shown->Owner() != object) m_shown = object->Find<Engine::Camera>();
+        if (m_shown)
+            m_shown->Change(
                 [&](Engine::CameraSettings& p_settings) { p_settings.FieldOfView = m_camera->Get().FieldOfView; });
     }
 
     OptionalPart<Engine::Camera> m_camera{*this};
     OptionalPart<Engine::AudioListener> m_ears{*this};
+    Engine::Ref<Engine::Camera> m_shown;  // the game's
     Cinematics::Watcher m_watcher;
 };
 

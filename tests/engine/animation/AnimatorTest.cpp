@@ -175,6 +175,8 @@ TEST_F(AnimatorTest, OverridesAndNewControllersKeepTheRest) {
                              .Layers = {{.States = {{"Idle", "idle"}}}}};
     Animator& animator = Playing(file);
     animator.SetInt("Kept", 7);
+    AnimatorParameter kept{"Kept"}, missing{"Missing"};
+    EXPECT_TRUE(animator.GetBool(kept));
     const auto x = [&] {
         RunFrame(0.1);
         return X(Lower);
@@ -184,9 +186,13 @@ TEST_F(AnimatorTest, OverridesAndNewControllersKeepTheRest) {
     EXPECT_EQ(x(), 5);
     animator.OverrideClip("idle", nullptr);
     EXPECT_EQ(x(), 1);
-    animator.SetController(Built(file));
+    AnimationFile other = file;
+    other.Parameters = {{"Before", EParameter::Int}, {"Kept", EParameter::Int}};
+    animator.SetController(Built(other));
     EXPECT_EQ(x(), 1);
     EXPECT_EQ(animator.GetInt("Kept"), 7);
+    EXPECT_TRUE(animator.GetBool(kept)) << "at its new place";
+    EXPECT_FALSE(animator.GetBool(missing));
 }
 
 TEST_F(AnimatorTest, AServerLoadsAndMovesNothingUnlessARuleNeedsIt) {

@@ -17,7 +17,9 @@ static const Avatar* ShownAvatar(Contexts& p_client) {
     return view && view->Renderer() ? &view->Renderer()->CompleteAvatar() : nullptr;
 }
 
-class ColorGridItem final : public AGridItem {};
+struct ColorGridItem final : AGridItem {
+    Part<Engine::Image> Swatch{*this, "Swatch"};
+};
 
 /// The colours of a palette, as copies of one tile.
 class AColorMenuView : public ACustoCategoryView {
@@ -41,7 +43,7 @@ protected:
         }
         for (size_t i = 0; i < m_instances.size(); ++i) {
             m_instances[i]->ToggleVisible(i < p_palette.Count());
-            PartOf<Engine::Image>(m_instances[i]->Owner(), "Swatch").SetColor(p_palette[i]);
+            m_instances[i]->Swatch->SetColor(p_palette[i]);
         }
     }
 

@@ -57,19 +57,19 @@ FIELDS(ShootTrailSettings, Trail, OriginParticle, ImpactParticle, Projectile, Pr
 struct ShootEffect {
     Ref<Object> Trail, OriginParticle, ImpactParticle, Projectile;
     Vector3 Start, End;
+    Ref<LineRenderer> Line{};  ///< of the trail
     bool IsOver = false;
 
     void Place() const {
-        if (Trail) Line().Change([&](LineSettings& p_line) { p_line.Points = {Start, End}; });
+        if (Line) Line->Change([&](LineSettings& p_line) { p_line.Points = {Start, End}; });
         if (OriginParticle) OriginParticle->SetWorldPosition(Start);
         if (ImpactParticle) ImpactParticle->SetWorldPosition(End);
     }
-    LineRenderer& Line() const { return PartOf<LineRenderer>(*Trail, "."); }
 
     static Engine::Routine Live(std::shared_ptr<ShootEffect> p_shot, float p_seconds, Curve p_fade, float p_speed) {
         const double start = Engine::GameTime();
         for (float age = 0; age < p_seconds; age = static_cast<float>(Engine::GameTime() - start)) {
-            if (p_shot->Trail) p_shot->Line().OwnMaterial().SetFloat("_Fade", p_fade.Evaluate(age / p_seconds));
+            if (p_shot->Line) p_shot->Line->OwnMaterial().SetFloat("_Fade", p_fade.Evaluate(age / p_seconds));
             if (age * p_speed >= 1) SimplePool::Despawn(std::exchange(p_shot->Projectile, {}));
             if (p_shot->Projectile)
                 p_shot->Projectile->SetWorldPosition(Lerp(p_shot->Start, p_shot->End, age * p_speed));
@@ -115,8 +115,9 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
                          end};
         if (!shot.Trail) return shot;
         const Color color = Get().CheckForFaction && IsOfEnemy() ? Get().EnemyFactionColor : Get().OwnColor;
-        shot.Line().Change([&](LineSettings& p_line) { p_line.StartColor = p_line.EndColor = color; });
-        shot.Line().OwnMaterial().SetFloat("_Tiling", way.Length() / Get().TilingPerUnit);
+        shot.Line = PartOf<LineRenderer>(*shot.Trail, ".");
+        shot.Line->Change([&](LineSettings& p_line) { p_line.StartColor = p_line.EndColor = color; });
+        shot.Line->OwnMaterial().SetFloat("_Tiling", way.Length() / Get().TilingPerUnit);
         return shot;
     }
 

@@ -43,12 +43,12 @@ class KnockedOutView final : public GameView<KnockedOutSettings> {
         if (std::exchange(m_fallen, body).Get() != body) {
             body->SetDead(true);
             m_avatar = body->Owner().Find<Avatars::AvatarRenderer>();
+            m_head = {};
         }
-        const Avatars::Bone* head =
-            m_avatar ? m_avatar->Skeleton().TryGetBone(Avatars::Skeleton::HEAD_BONE_NAME) : nullptr;
-        if (!head) return;
-        if (!m_particles) m_particles = Effects::Spawn(Get().Particles, head->Transform->WorldPosition());
-        if (m_particles) m_particles->SetWorldPosition(head->Transform->WorldPosition());
+        if (!m_head && m_avatar) m_head = m_avatar->Skeleton().ObjectOf(Avatars::Skeleton::HEAD_BONE_NAME);
+        if (!m_head) return;
+        if (!m_particles) m_particles = Effects::Spawn(Get().Particles, m_head->WorldPosition());
+        if (m_particles) m_particles->SetWorldPosition(m_head->WorldPosition());
     }
 
     void OnUnlinked() override { StandUp(); }
@@ -60,6 +60,7 @@ class KnockedOutView final : public GameView<KnockedOutSettings> {
     OptionalPart<Animations::IAnimatorContainer> m_container{*this};
     Ref<CharacterAnimator> m_fallen;
     Ref<Avatars::AvatarRenderer> m_avatar;  // of the same body
+    Ref<Object> m_head;                     // the bone; empty when the body was replaced
     Views::UntilUnlinked<SimplePool::KeptObject> m_particles{*this};
 };
 

@@ -210,8 +210,8 @@ class PolaroidInReverseView final : public GameView<SelfieSettings, PolaroidInRe
         const bool isReversed = Entity().Is<PolaroidInReverse>();
         m_holder->SetPolaroidInReverse(isReversed);
         if (!m_body || !isReversed || !IsHeldByLocalPlayer(Game(), Entity())) return;
-        if (const Avatars::Bone* spine = m_body->Skeleton().TryGetBone(Avatars::Skeleton::SPIN01_BONE_NAME))
-            spine->Transform->SetLocalRotation(Quaternion::FromEuler(Get().LockedSpineRotation));
+        if (!m_spine) m_spine = m_body->Skeleton().ObjectOf(Avatars::Skeleton::SPIN01_BONE_NAME);
+        if (m_spine) m_spine->SetLocalRotation(Quaternion::FromEuler(Get().LockedSpineRotation));
     }
     bool FindHolder() {
         m_holder = HolderAnimator(Game(), Entity());
@@ -220,11 +220,13 @@ class PolaroidInReverseView final : public GameView<SelfieSettings, PolaroidInRe
     }
     void ForgetHolder() {
         if (m_holder) std::exchange(m_holder, {})->SetPolaroidInReverse(false);
+        m_spine = {};
     }
 
     Part<Object> m_model{*this, "Model"}, m_default{*this, "Default"}, m_reverse{*this, "Reverse"};
     Ref<CharacterAnimator> m_holder;
     Ref<AvatarRenderer> m_body;  // the holder's
+    Ref<Object> m_spine;         // the bone of that body; empty when the body was replaced
 };
 
 struct DragValues {
