@@ -40,10 +40,15 @@ void AudioSource::OnLateUpdate() {
     if (!m_isPlaying) return;
     const auto elapsed = static_cast<float>(GameTime() - std::exchange(m_lastUpdate, GameTime()));
     if (!IsLoaded()) return;
-    if (m_voice) return m_voice->HasEnded() ? Stop() : m_voice->Set(AsHeard(elapsed));
-    std::shared_ptr<SoundMix> mix = SoundMix::Current();
+    if (m_voice && m_voice->HasEnded()) return Stop();
+    const Voice::Values values = AsHeard(elapsed);
+    // OpenAL has 256 voices. A fight far away would take them all, and then nobody would hear a shot nearby.
+    std::shared_ptr<SoundMix> mix = values.Gain > 0 ? SoundMix::Current() : nullptr;
+    if (m_voice && mix) return m_voice->Set(values);
+    m_time = Time();
+    m_voice.reset();
     CountTime(mix ? 0 : elapsed);
-    if (mix && m_isPlaying) m_voice.emplace(std::move(mix), Clip->Data, m_time, AsHeard(elapsed));
+    if (mix && m_isPlaying) m_voice.emplace(std::move(mix), Clip->Data, m_time, values);
 }
 
 void AudioSource::CountTime(float p_elapsed) {

@@ -44,7 +44,7 @@ bool IsLong(const Sound& p_sound) {
     return p_sound.Asset.Recipe.Length > SECONDS;
 }
 
-/// True while no clip has it, and no worker.
+/// True while neither a clip nor a worker uses the slot.
 bool IsUnused(const std::shared_ptr<Engine::SoundSlot>& p_slot) { return p_slot.use_count() == 1; }
 
 void Load(const Sound& p_sound, size_t p_variant) {

@@ -81,6 +81,13 @@ TEST_F(Sounds, AreHeardWhereTheyAre) {
     EXPECT_GT(turned.Left, 3 * turned.Right) << "who turns right has on the left what was in front";
 }
 
+TEST_F(Sounds, OfACrowdFarAwayTakeNoVoiceFromOneNearby) {
+    Engine::Object::Create("Ears").Add<Engine::AudioListener>();
+    const auto mix = Engine::SoundMix::Open();
+    for (int i = 0; i < 300; ++i) AudioManager::Play({"Beep"}, Vector3{0, 0, 50});
+    EXPECT_GT(Hear("Beep", {0, 0, 2}).Left, 0.01f);
+}
+
 TEST_F(Sounds, ComeFromOggFilesWithBothChannels) {
     const Loudness heard = Hear("Recorded", {});
     EXPECT_NEAR(heard.Left, 0.5f, 0.1f);
