@@ -2,6 +2,7 @@
 #include "core/device/DeviceFile.h"
 #include "core/device/Gallery.h"
 #include "core/views/ObjectView.h"
+#include "data/combat/Blocking.h"
 #include "data/meta/Leveling.h"
 #include "data/ui/Elements.h"
 #include "data/world/Spawning.h"
@@ -196,6 +197,13 @@ TEST_F(ArmedPlayer, StopsFiringAlthoughTheInputThatSaysSoWasLost) {
     WeaponOf(0).Set<Holdables::HoldableInFocus>(true);  // as the server would have it
     RunTicks(60);
     EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>());
+}
+
+TEST_F(ArmedPlayer, StopsBlockingAlthoughTheInputThatSaysSoWasLost) {
+    Equip("Bat");
+    WeaponOf(0).Replace<Blocking>({true});  // as the server would have it
+    RunTicks(30);
+    EXPECT_FALSE(Combat::WeaponUtil::IsBlocking(&WeaponOf(0)));
 }
 
 TEST_F(ArmedPlayer, SeesOneTrailForAShotThatIsPredictedReplayedAndConfirmed) {

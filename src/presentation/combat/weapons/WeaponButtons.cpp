@@ -102,11 +102,20 @@ class BlockInputView final : public GameView<BlockButtonSettings> {
         Listen(m_block->OnFingerDown, this, &BlockInputView::StartBlocking);
         Listen(m_block->OnFingerUp, this, &BlockInputView::StopBlocking);
     }
-    void StartBlocking() { CreateInput<Input::Blocking>(Role(), {true}); }
-    void StopBlocking() { CreateInput<Input::Blocking>(Role(), {false}); }
+    void StartBlocking() { Ask(true); }
+    void StopBlocking() { Ask(false); }
+    void Ask(bool p_blocks) {
+        m_isHeld = p_blocks;
+        m_askedTick = Now();
+        CreateInput<Input::Blocking>(Role(), {p_blocks});
+    }
 
     void OnUpdate() override {
-        if (!IsLinked() || !Entity().Has<Damages::CurrentHealth>()) return;
+        constexpr uint32_t ROUND_TRIP = 15;
+        if (!IsLinked()) return;
+        // When the last input was lost, the weapon would go on blocking until it breaks.
+        if (!m_isHeld && WeaponUtil::IsBlocking(&Entity()) && Now() >= m_askedTick + ROUND_TRIP) Ask(false);
+        if (!Entity().Has<Damages::CurrentHealth>()) return;
         const float left = Entity().Get<Damages::CurrentHealth>().Value / 100;
         m_blockHealth->SetFillAmount(left);
         m_blockHealth->SetColor(left <= Get().AlmostEmptyValue ? Get().AlmostEmptyColor
@@ -116,6 +125,8 @@ class BlockInputView final : public GameView<BlockButtonSettings> {
 
     Part<Image> m_blockHealth{*this, "BlockHealth"};
     Part<DrovButtonBase> m_block{*this, "Block"};
+    bool m_isHeld = false;
+    uint32_t m_askedTick = 0;
 };
 
 struct WeaponButtonSettings {
