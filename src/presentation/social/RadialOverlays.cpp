@@ -164,7 +164,7 @@ class EmotesOverlayView final : public AWheelView {
                 Empty(*elements[i]);
             else
                 m_emotes[i].Want(emotes[i], [this, element = elements[i], i](Assets::AssetLoad& p_emote) {
-                    Fill(*element, p_emote.Get<Avatars::Animation::EmoteAsset>(), static_cast<int32_t>(i));
+                    Fill(*element, p_emote, static_cast<int32_t>(i));
                 });
         }
         return true;
@@ -177,10 +177,10 @@ class EmotesOverlayView final : public AWheelView {
     }
     void SendHide() override { CreateInput<HideEmotesOverlay>(Role()); }
 
-    void Fill(Element& p_element, const Avatars::Animation::EmoteAsset* p_emote, int32_t p_index) const {
-        if (p_emote)
-            return p_element.Init(p_emote->IconRef, p_emote->AnimationLength, p_index, {}, Get().FadeAnimDuration);
-        JDebug::LogError("Cannot Load Emote Asset");
+    void Fill(Element& p_element, Assets::AssetLoad& p_loaded, int32_t p_index) const {
+        if (const auto* emote = p_loaded.Get<Avatars::Animation::EmoteAsset>())
+            return p_element.Init(emote->IconRef, emote->AnimationLength, p_index, {}, Get().FadeAnimDuration);
+        JDebug::LogError("Cannot Load Emote Asset: " + p_loaded.Key());
         Empty(p_element);
     }
     static void Empty(Element& p_element) {

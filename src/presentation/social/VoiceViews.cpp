@@ -69,7 +69,7 @@ class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<Speaking
             if (std::ranges::count(m_usersSpeaking, speaker) == 0) m_usersSpeaking.push_back(speaker);
         for (size_t line = 0; line < m_shown.size(); ++line) {
             const Speaker speaker = line < m_usersSpeaking.size() ? m_usersSpeaking[line] : Speaker();
-            if (std::exchange(m_shown[line], speaker) != speaker) Show(m_lines[line], speaker);
+            if (m_shown[line] != speaker) m_shown[line] = Show(m_lines[line], speaker) ? speaker : Speaker();
         }
     }
 
@@ -86,19 +86,18 @@ class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<Speaking
         return speakers;
     }
 
-    void Show(const Line& p_line, const Speaker& p_speaker) {
+    /// False while the client can't name the speaker: the voice of a new player may come before the player's name.
+    bool Show(const Line& p_line, const Speaker& p_speaker) {
         p_line.Group->SetAlpha(0);
-        if (p_speaker.UserId.empty()) return;
+        if (p_speaker.UserId.empty()) return false;
         const GameEntity* info = Role().game.Find<Indices::PlayerInfoUserId>(p_speaker.UserId);
-        if (!info) return JDebug::LogError("Cannot find PlayerInfo for User " + p_speaker.UserId);
         const auto* colors = Role().config.TryUnique<Factions::FactionsConfigComponent>();
-        if (!colors) return JDebug::LogError("No factions config found");
-        const Text& name = info->Get<Players::PlayerInfo>().DisplayName;
-        if (IsEmpty(name)) return;
+        if (!info || !colors || IsEmpty(info->Get<Players::PlayerInfo>().DisplayName)) return false;
         p_line.Icon->SetSprite(p_speaker.IsNearby ? Get().LocalIconSprite : Get().WalkieTalkieIconSprite);
-        p_line.Name->SetPlainText(*name);
+        p_line.Name->SetPlainText(*info->Get<Players::PlayerInfo>().DisplayName);
         p_line.Name->SetColor(IsTeammate(p_speaker.UserId) ? colors->SameTeamColor : colors->AlliesColor);
         p_line.Group->SetAlpha(1);
+        return true;
     }
 
     bool IsTeammate(const std::string& p_user) const {

@@ -39,7 +39,7 @@ struct VoiceChannelOperations {
 /// While it lives, no other channel operation of the client starts.
 class VoiceChannelOperation {
 public:
-    static constexpr int TIMEOUT = 300;  // frames
+    static constexpr double PATIENCE_SECONDS = 10;
     explicit VoiceChannelOperation(Contexts& p_client) : m_operations(p_client.State<VoiceChannelOperations>()) {
         m_operations.AreBusy = true;
     }
@@ -167,11 +167,11 @@ private:
         JDebug::Log("Start connecting to " + name);
         const std::shared_ptr<ChannelSession> session = p_login.Session->GetChannelSession(p_info);
         TokenRequest request(Role(), p_login.AccountId.Name, p_info.ChannelName, p_login.Session->ServiceTime());
-        int frames = VoiceChannelOperation::TIMEOUT;
-        for (; frames > 0 && !request.Poll(); --frames) co_await Engine::NextFrame();
-        if (frames > 0 && request.Poll()->Token) session->BeginConnect(*request.Poll()->Token);
-        for (; frames > 0 && session->AudioState() == EConnectionState::Connecting; --frames)
-            co_await Engine::NextFrame();
+        const double limit = Engine::GameTime() + VoiceChannelOperation::PATIENCE_SECONDS;
+        const auto isLate = [limit] { return Engine::GameTime() >= limit; };
+        while (!request.Poll() && !isLate()) co_await Engine::NextFrame();
+        if (const auto* answer = request.Poll(); answer && answer->Token) session->BeginConnect(*answer->Token);
+        while (session->AudioState() == EConnectionState::Connecting && !isLate()) co_await Engine::NextFrame();
 
         if (session->AudioState() == EConnectionState::Connected) {
             NetworkEntity& channel = Network().CreateEntity();
@@ -185,7 +185,7 @@ private:
         const std::string text = "Failed to connect to " + name + ": ";
         // A single refusal is no warning: a player who has just left the channel's place may be refused before the
         // client knows the reason.
-        if (frames == 0)
+        if (isLate())
             JDebug::LogError(text + "Timeout");
         else if (m_backoff.HasFailed())
             JDebug::LogWarning(text + "Refused");

@@ -63,7 +63,7 @@ void EmoteRadialMenuElementView::Init(const SpriteReference& p_icon, float p_cli
     image->SetEnabled(false);
     m_icon.Want(p_icon.RuntimeKey().value_or(""), [this, image, p_icon](Assets::AssetLoad& p_asset) {
         if (!image || !p_asset.GetShared<SpritePicture>()) {
-            JDebug::LogError("Cannot load icon ref");
+            JDebug::LogError("Cannot load icon ref: " + p_asset.Key());
             return Reset();
         }
         image->SetSprite(p_icon);

@@ -2,6 +2,7 @@
 
 #include "core/views/Listed.h"
 #include "core/views/SceneObjectExtension.h"
+#include "engine/Loop.h"
 #include "engine/Scene.h"
 #include "engine/render/Material.h"
 #include "engine/ui/Label.h"
@@ -69,21 +70,21 @@ void Button::OnUpdate() {
         area = Engine::Intersection(area, Engine::BoundsOf(mask->Area(), toOwn));
     }
     m_area.Cover(Get().Interactable, area);
-    if (m_flashFrame) Flash();
+    if (m_flashStart) Flash();
 }
 
 void Button::Flash() {
-    constexpr int FRAMES = 5;
-    const float way = static_cast<float>(*m_flashFrame) / FRAMES;
+    constexpr double SECONDS = 1 / 6.0;
+    const auto way = static_cast<float>((Engine::GameTime() - *m_flashStart) / SECONDS);
     if (m_graphic) m_graphic->SetColor(way < 1 ? Engine::Mix(Get().ClickColor, m_ownColor, way) : m_ownColor);
-    if (++*m_flashFrame > FRAMES) m_flashFrame.reset();
+    if (way >= 1) m_flashStart.reset();
 }
 
 bool Button::FingerTap(const Controls::WorldTouch& p_touch) {
     if (!p_touch.IsFirstHit || p_touch.Hit.Distance > Get().InteractableDistance) return false;
-    if (m_graphic && !m_flashFrame) {
+    if (m_graphic && !m_flashStart) {
         m_ownColor = m_graphic->GetColor();
-        m_flashFrame = 0;
+        m_flashStart = Engine::GameTime();
         Flash();
     }
     OnClick.Invoke();

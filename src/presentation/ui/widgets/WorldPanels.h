@@ -129,7 +129,7 @@ private:
 
     TouchArea m_area{*this};
     OptionalPart<Engine::AGraphic> m_graphic{*this};
-    std::optional<int> m_flashFrame;
+    std::optional<double> m_flashStart;
     Color m_ownColor;
 };
 
