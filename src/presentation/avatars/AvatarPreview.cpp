@@ -35,12 +35,11 @@ void AvatarPreview::Follow(Contexts& p_client, const Text& p_user) {
     const auto* holder = player ? player->TryGet<AvatarHolder>() : nullptr;
     const bool isNew = m_user != p_user;
     if (!isNew && (!holder || (m_followed.Is<AvatarHolder>() && &m_followed.As<AvatarHolder>() == holder))) return;
+    if (!holder) Hide();
+    m_loading.Stop();
     m_user = p_user;
     m_followed = holder ? player->Share<AvatarHolder>() : AnyComponent();
-    m_loading.Stop();
     if (holder) return Show(p_client, holder->Avatar);
-    m_image->SetEnabled(false);
-    Hide();
     if (!IsEmpty(p_user)) m_loading.Start(Load(p_client, *p_user));
 }
 
@@ -89,7 +88,10 @@ void AvatarPreview::OnAwake() {
 }
 
 void AvatarPreview::Hide() {
+    m_loading.Stop();
+    m_user.reset();
     m_template.Clear();
+    if (m_image) m_image->SetEnabled(false);
     if (m_stage) m_stage->Destroy();
 }
 

@@ -267,7 +267,7 @@ TEST(NameOnboardingStep, ChecksWhatItHasMadeOfTheTypedName) {
     const std::pair<const char*, const char*> CASES[] = {{"B OT", "You can't use this name"},
                                                          {"", "Name is empty"},
                                                          {"Al", "Your name is too short"},
-                                                         {"Alexandra", "Your name too long"},
+                                                         {"Alexandra", "Your name is too long"},
                                                          {"ANN", ""}};
     for (const auto& [typed, error] : CASES) {
         chain.Get<Engine::TextField>("NameField").SetText(typed);

@@ -27,13 +27,12 @@ struct AcceptTexts {
 };
 FIELDS(AcceptTexts, UnownedText, NotSavedText)
 
-/// Null until the player has accepted a look for the first time.
+/// Null until the client has read it. It has no items until the player has accepted a look for the first time.
 static const Record* StoredLook(Contexts& p_role) {
     const GameEntity* player = LocalPlayerOf(p_role.game);
     const auto* id = player ? player->TryGet<AvatarId>() : nullptr;
     const DBEntity* entity = id ? p_role.dB.Find<Indices::DBId>(View(id->DBId)) : nullptr;
-    const Record* stored = entity ? entity->TryGet<Record>() : nullptr;
-    return stored && !stored->Customizations.empty() ? stored : nullptr;
+    return entity ? entity->TryGet<Record>() : nullptr;
 }
 
 class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts, ACustoMenuView> {
@@ -88,7 +87,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
 
     bool IsStored(const Avatar& p_avatar) const {
         const Record* stored = StoredLook(Role());
-        return stored && DB::AvatarDBUtil::SameAs(p_avatar, *stored);
+        return stored && !stored->Customizations.empty() && DB::AvatarDBUtil::SameAs(p_avatar, *stored);
     }
 
     Engine::Routine Notify(std::string p_text) {
@@ -110,7 +109,13 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
 class CustoMenuCancelButtonView final : public ACustoMenuView {
     void Initialize() override {
         OnClickOf("Back", [this] { Send<ExitAvatarCustomization>(); });
-        m_back->Owner().SetActive(StoredLook(Role()) != nullptr);
+        m_back->Owner().SetActive(false);
+        Run(Offer());
+    }
+
+    Engine::Routine Offer() {
+        while (!StoredLook(Role())) co_await Engine::NextFrame();
+        m_back->Owner().SetActive(!StoredLook(Role())->Customizations.empty());
     }
 
     Part<Drovix::UI::DrovButtonBase> m_back{*this, "Back"};
@@ -139,11 +144,12 @@ class CustoMenuRotationButtonsView final : public ACustoMenuView {
         }
     }
 
-    static float DirectionOf(const Engine::Object* p_element) {
+    float DirectionOf(const Engine::Object* p_element) const {
         if (!p_element) return 0;
-        return p_element->Name() == "TurnLeft" ? 1 : p_element->Name() == "TurnRight" ? -1 : 0;
+        return p_element == m_turnLeft.Get() ? 1 : p_element == m_turnRight.Get() ? -1 : 0;
     }
 
+    Part<Engine::Object> m_turnLeft{*this, "TurnLeft"}, m_turnRight{*this, "TurnRight"};
     uint64_t m_touchUpdate = 0;
 };
 

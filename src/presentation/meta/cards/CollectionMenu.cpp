@@ -116,7 +116,9 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     }
 
     void OnUpdate() override {
-        const std::optional<Holdings> user = IsLinked() ? UserCards() : std::nullopt;
+        // Once a tick is enough: somebody who has played for years has thousands of cards to sort.
+        if (!IsLinked() || std::exchange(m_tick, Now()) == Now()) return;
+        const std::optional<Holdings> user = UserCards();
         if (!user) return;
         const ECollectionMenuTab tab = Entity().Get<CardsCollectionMenu>().CurrentTab;
         const Shelf shelf{tab, m_toAdd.has_value(), StacksOf(Role(), m_toAdd ? Deck : tab, *user)};
@@ -162,7 +164,8 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
             CardInterface& slot = *m_slots.emplace_back(&m_pattern->Add());
             Fill(slot, stack);
             slot.Controls().OnTap.Always([this, &slot, stack] { OnTap(slot, stack); });
-            if (p_shelf.IsReplacing) AnimationSequence::Of(slot.Owner(), "Wiggle")->Play();
+            if (auto* wiggle = AnimationSequence::Of(slot.Owner(), "Wiggle"); wiggle && p_shelf.IsReplacing)
+                wiggle->Play();
         }
         Show(m_focus, {});
         Show(m_info, {});
@@ -269,6 +272,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     Part<Drovix::UI::DrovButtonToggle> m_tabButtons[std::size(TABS)]{
         {*this, TABS[0].first}, {*this, TABS[1].first}, {*this, TABS[2].first}};
     Part<Engine::CanvasGroup> m_replaceHint{*this, "ReplaceHint"};
+    uint32_t m_tick = 0;
     std::optional<Shelf> m_shown;
     std::vector<CardInterface*> m_slots;
     Stack m_focused;

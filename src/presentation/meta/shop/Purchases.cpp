@@ -47,7 +47,11 @@ struct OpenShopMenuHandler : CommandHandler<OpenShopMenu> {
     void Handle(const OpenShopMenu&, const Command&) override {
         if (UI().Is<ShopMenu>()) return;
         const auto* content = DB().TryUnique<ShopContent>();
-        if (!content) return JDebug::LogError("No shop content found in DB Context");
+        if (!content) {
+            // The player has tapped the shopkeeper, and would wonder why nothing happens.
+            NotificationsUtil::CreateNotification(UI(), Localization::TermTable::Translate({"Shop.Coming"}));
+            return JDebug::LogError("No shop content found in DB Context");
+        }
         ShowShelves(Drovix::UI::Open<ShopMenu>(UI(), Config().Unique<Drovix::UI::MenuConfigComponent>().Shop),
                     *content);
         // The game may run for days, and there are new offers every day.
