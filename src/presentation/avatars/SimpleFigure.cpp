@@ -18,7 +18,7 @@ public:
         if (const auto map = p_material.GetTexture("_HairMap")) m_hair = map->GetPixels();
     }
 
-    /// How much of the skin there is hidden by clothes: 1 if all of it is.
+    /// The share of the skin at that place that clothes hide.
     float Covered(Vector3 p_place) const {
         const auto [x, y, z] = p_place;
         const auto part = [&](const char* p_name) { return m_material.GetFloat(p_name); };
@@ -47,7 +47,7 @@ private:
     std::shared_ptr<const Engine::Pixels> m_hair;
 };
 
-/// With coarser ones, skin would show through the clothes.
+/// The coarsest triangles that can be used. With even coarser ones, skin would show through the clothes.
 const Engine::CoarseTriangles* CoarsestOf(const Engine::SubMesh& p_part) {
     constexpr float ERROR = 2 * SIMPLE_ERROR;
     const Engine::CoarseTriangles* coarsest = nullptr;
@@ -56,7 +56,8 @@ const Engine::CoarseTriangles* CoarsestOf(const Engine::SubMesh& p_part) {
     return coarsest;
 }
 
-/// Nobody sees the others from afar. So all simple figures can use the same shader, which then needs no new values.
+/// Keeps the two bones that move the vertex most: nobody sees the others from afar. So all simple figures can use the
+/// same shader, which then needs no new values.
 Engine::VertexSkin TwoBonesOf(Engine::VertexSkin p_skin) {
     const auto largest = [&](size_t p_place) {
         const auto found = std::max_element(p_skin.Weights.begin() + p_place, p_skin.Weights.end());

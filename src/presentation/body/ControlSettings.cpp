@@ -100,7 +100,7 @@ private:
 /// The fields of view concern nobody else, so they stay on the client.
 struct FieldsOfViewApplier : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer>();
-    static constexpr float NARROWEST = 10, WIDEST = 120;  // beyond them, nobody would find back to the menu
+    static constexpr float NARROWEST = 10, WIDEST = 120;  // with other values, players would no longer find the menu
 
     bool IsReady() { return Config().HasUnique<Cameras::FPSCameraConfigComponent>(); }
 

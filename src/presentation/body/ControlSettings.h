@@ -34,13 +34,13 @@ public:
     ControlSettings(const ControlSettings&) = delete;
     ControlSettings& operator=(const ControlSettings&) = delete;
 
-    /// As a slider shows it. None for a setting that the player has never changed: it follows the game's.
+    /// The value as a slider shows it. None for a setting that the player has never changed: it follows the game's.
     std::optional<float> Find(ESetting p_setting) const { return m_values[static_cast<size_t>(p_setting)]; }
     void Set(ESetting p_setting, float p_value);
     /// Call it once a tick. Writes what has changed to the device, when no slider moves any more.
     void SaveAtRest();
 
-    /// The same with the player's own values.
+    // Both return the settings with the player's own values in place of the game's.
     MovedByJoystick Applied(MovedByJoystick p_settings) const;
     MovedBySwipe Applied(MovedBySwipe p_settings) const;
 

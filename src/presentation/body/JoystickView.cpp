@@ -36,11 +36,11 @@ FIELDS(JoystickSettings, DefaultParentNormalizedPosition, ZoneRadius, Correction
 class JoystickView final : public UIView<JoystickSettings> {
     void Initialize() override {
         Rest();
-        // At once: a slow frame has several ticks, in which its first motion would turn the head.
+        // Takes the finger at once. In a slow frame, the next ticks would see its first motion as a turn of the head.
         WhileLinked(Touches::OnFingerDown.Subscribe([this](Finger&) {
             if (IsDisplayed()) TakeFinger();
         }));
-        // The tick that follows takes the value.
+        // Follows the finger right before each tick, which then takes the value.
         WhileLinked(Touches::OnUpdated.Subscribe(this, &JoystickView::Follow));
     }
 

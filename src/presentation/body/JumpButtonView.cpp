@@ -15,7 +15,7 @@ class JumpButtonView final : public ViewOf<GameEntity> {
     }
     void OnUnlinked() override { m_shouldJump = false; }
 
-    /// At once: the tick that follows jumps.
+    /// Doesn't wait for the next frame, so that already the next tick makes the jump.
     void StartJump() {
         m_shouldJump = true;
         OnUpdate();

@@ -8,7 +8,7 @@ namespace Drovix::Controls {
 
 /// State of a client.
 struct Looking {
-    Vector2 Rest;                               ///< of a quick turn: more than one tick can take
+    Vector2 Rest;                               ///< the part of a quick turn for which one tick had no room
     ControlsUtility::SwipeRotations ByTicks{};  ///< how far the swipes of the ticks since the last picture turn
 };
 

@@ -111,7 +111,8 @@ class PlayerControllerExtrapolation final : public ViewOf<GameEntity> {
     }
 
     uint32_t m_tick = 0;
-    ControlsUtility::SwipeRotations m_last, m_others;  ///< after the last tick; of the last tick
+    ControlsUtility::SwipeRotations m_last;    ///< the angles of eyes and body after the last tick
+    ControlsUtility::SwipeRotations m_others;  ///< how far others have turned them in the last tick
 };
 
 }

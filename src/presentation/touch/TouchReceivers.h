@@ -29,7 +29,7 @@ class AllowGestureAfterThis final : public Engine::Component {};
 
 /// The movement of the first free finger in the last tick, as a share of the screen's shorter side.
 Vector2 FreeFingerSwipe();
-/// How far that finger has moved since then.
+/// How far the same finger has moved since the last tick.
 Vector2 ComingSwipe();
 
 }

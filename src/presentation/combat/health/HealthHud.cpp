@@ -76,7 +76,7 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken> {
     float m_directionAngle = 0;
 };
 
-/// Shows its object only over a menu, where a player who is in a match couldn't see otherwise that somebody attacks.
+/// Shows its object only while a menu is open. Without it, a player in a match would not see that somebody attacks.
 class InMenuOfMatchView final : public ViewOf<GameEntity> {
     void OnUpdate() override {
         const bool isInMatch = IsLinked() && Entity().Is<Episodes::InExploration>();
@@ -89,9 +89,9 @@ class InMenuOfMatchView final : public ViewOf<GameEntity> {
 class ImmortalIndicatorView final : public ViewOf<GameEntity, Immortal> {
     void OnChanged(GameEntity&, const Immortal&) override { Show(1); }
     void OnRemoved(GameEntity&, Removed<Immortal>) override { Show(0); }
-    void Show(float p_alpha) { m_immortal ? m_immortal->SetAlpha(p_alpha) : JDebug::LogError("No immortal indicator"); }
+    void Show(float p_alpha) { m_immortal->SetAlpha(p_alpha); }
 
-    OptionalPart<CanvasGroup> m_immortal{*this, "Immortal"};
+    Part<CanvasGroup> m_immortal{*this, "Immortal"};
 };
 
 class DeathOverlayView final : public ViewOf<GameEntity, Alive> {

@@ -69,7 +69,8 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         CreateInput<Inputs::ToggleHoldableFocus>(Role());
         if (FiresAtOnce(IS_DOWN)) CreateInput<Combat::Weapon::Input::Attack>(Role());
     }
-    /// Such a weapon would ask for its shot only after the tick that raises or lowers it.
+    /// True when the button must also ask for the shot: the weapon itself would ask only after the tick that raises or
+    /// lowers it.
     bool FiresAtOnce(bool p_isDown) const {
         using namespace Combat::Weapon;
         const auto* mode = Entity().TryGet<WeaponRangeShootMode>();

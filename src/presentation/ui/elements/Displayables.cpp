@@ -2,7 +2,6 @@
 
 #include <functional>
 
-#include "core/base/JDebug.h"
 #include "core/math/Ranges.h"
 #include "core/views/Listed.h"
 #include "data/realm/Tracking.h"
@@ -110,10 +109,6 @@ struct DisplayAnimatorSettings {
 FIELDS(DisplayAnimatorSettings, AnimationIn, AnimationOut)
 
 class DisplayAnimator final : public ComponentWith<DisplayAnimatorSettings, DisplayBehaviour> {
-    void OnAwake() override {
-        if (!m_animator) JDebug::LogError("Animator not found");
-    }
-
     Routine Transition(bool p_toVisible) override {
         if (p_toVisible) Uncover(Owner());
         return Play(m_animator.Get(), p_toVisible ? Get().AnimationIn : Get().AnimationOut);
@@ -127,7 +122,7 @@ class DisplayAnimator final : public ComponentWith<DisplayAnimatorSettings, Disp
         co_await Seconds(p_animator->CurrentState().Seconds);
     }
 
-    OptionalPart<Animator> m_animator{*this};
+    Part<Animator> m_animator{*this};
 };
 
 struct HighlightSettings {

@@ -33,41 +33,6 @@ class NotificationTextView final : public ReactiveObjectView<UIEntity, Notificat
     Part<Engine::Label> m_message{*this, "Message"};
 };
 
-struct NotificationOverlaySettings {
-    float RiseInMenus = 0;  ///< moves them up to the line of the menu's title, so that they cover nothing
-};
-FIELDS(NotificationOverlaySettings, RiseInMenus)
-
-/// The notification that stays longest comes first. Over a menu only that one is shown, and those that ask a question.
-class NotificationOverlayView final : public UIView<NotificationOverlaySettings> {
-    void OnAwake() override { m_rest = Place().AnchoredPosition().Y; }
-    void OnLateUpdate() override {
-        const bool isInMenu = IsMenuOpen(Role().uI);
-        Place().SetAnchoredY(m_rest + (isInMenu ? Get().RiseInMenus : 0));
-        const Engine::Object& group = Place().Owner();
-        if (!std::ranges::equal(group.Children(), m_sorted)) Sort(group);
-        bool isFirst = true;
-        for (Engine::Object* child : m_sorted) {
-            const UIEntity* shown = Views::EntityBehind<UIEntity>(*child);
-            const bool asks = shown && shown->Has<NotificationButtons>();
-            child->SetActive(!isInMenu || asks || std::exchange(isFirst, false));
-        }
-    }
-    void Sort(const Engine::Object& p_group) {
-        m_sorted.assign(p_group.Children().begin(), p_group.Children().end());
-        std::ranges::stable_sort(m_sorted, std::greater(), [](const Engine::Object* p_child) {
-            const UIEntity* shown = Views::EntityBehind<UIEntity>(*p_child);
-            return shown && shown->Has<Times::Timer>() ? TimeHelpers::GetEndTick(shown->Get<Times::Timer>()) : 0;
-        });
-        for (size_t place = 0; place < m_sorted.size(); ++place) m_sorted[place]->SetSiblingIndex(place);
-    }
-    Engine::RectTransform& Place() const { return *m_place; }
-
-    Part<Engine::RectTransform> m_place{*this, "Notifications"};
-    float m_rest = 0;
-    std::vector<Engine::Object*> m_sorted;  // only for comparison: some of these objects may be destroyed
-};
-
 class NotificationBackgroundView final : public ReactiveObjectView<UIEntity, NotificationBackground> {
     void OnChanged(UIEntity&, const NotificationBackground& p_background) override {
         m_image->SetEnabled(true);
@@ -80,6 +45,10 @@ class NotificationBackgroundView final : public ReactiveObjectView<UIEntity, Not
 };
 
 class NotificationButtonsView final : public ReactiveObjectView<UIEntity, NotificationButtons> {
+public:
+    bool Asks() const { return IsLinked() && Entity().Has<NotificationButtons>(); }
+
+private:
     struct Answer {
         Answer(Views::AObjectView& p_view, const std::string& p_name)
             : Button(p_view, p_name), Icon(p_view, p_name + "/Icon"), Background(p_view, p_name), Palette(p_view) {}
@@ -118,6 +87,45 @@ class NotificationButtonsView final : public ReactiveObjectView<UIEntity, Notifi
 
     Part<Engine::Object> m_answersRow{*this, "Answers"};
     Answer m_answers[2]{{*this, "Button1"}, {*this, "Button2"}};
+};
+
+struct NotificationOverlaySettings {
+    float RiseInMenus = 0;  ///< moves them up to the line of the menu's title, so that they cover nothing
+};
+FIELDS(NotificationOverlaySettings, RiseInMenus)
+
+/// The notification that stays longest comes first. Over a menu only that one is shown, and those that ask a question.
+class NotificationOverlayView final : public UIView<NotificationOverlaySettings> {
+    void OnAwake() override { m_rest = Place().AnchoredPosition().Y; }
+    void OnLateUpdate() override {
+        const bool isInMenu = IsMenuOpen(Role().uI);
+        Place().SetAnchoredY(m_rest + (isInMenu ? Get().RiseInMenus : 0));
+        const Engine::Object& group = Place().Owner();
+        if (!std::ranges::equal(group.Children(), m_sorted)) Sort(group);
+        bool isFirst = true;
+        for (size_t i = 0; i < m_sorted.size(); ++i) {
+            const bool asks = m_questions[i] && m_questions[i]->Asks();
+            m_sorted[i]->SetActive(!isInMenu || asks || std::exchange(isFirst, false));
+        }
+    }
+    void Sort(const Engine::Object& p_group) {
+        m_sorted.assign(p_group.Children().begin(), p_group.Children().end());
+        std::ranges::stable_sort(m_sorted, std::greater(), [](const Engine::Object* p_child) {
+            const UIEntity* shown = Views::EntityBehind<UIEntity>(*p_child);
+            return shown && shown->Has<Times::Timer>() ? TimeHelpers::GetEndTick(shown->Get<Times::Timer>()) : 0;
+        });
+        m_questions.clear();
+        for (size_t place = 0; place < m_sorted.size(); ++place) {
+            m_sorted[place]->SetSiblingIndex(place);
+            m_questions.emplace_back(m_sorted[place]->Find<NotificationButtonsView>());
+        }
+    }
+    Engine::RectTransform& Place() const { return *m_place; }
+
+    Part<Engine::RectTransform> m_place{*this, "Notifications"};
+    float m_rest = 0;
+    std::vector<Engine::Object*> m_sorted;  // only for comparison: some of these objects may be destroyed
+    std::vector<Engine::Ref<NotificationButtonsView>> m_questions;  // the view of each of them
 };
 
 class NotificationSoundView final : public ReactiveObjectView<UIEntity, Displayable> {
