@@ -1,9 +1,9 @@
 // The steps from the press of a button to the tick in which a weapon attacks: requests, reasons to refuse them,
 // ammunition.
 #pragma once
+#include <algorithm>
 #include <cstdint>
 
-#include <algorithm>
 #include "core/math/Times.h"
 #include "core/types/InputContract.h"
 #include "ecs/ComponentRow.h"
@@ -78,6 +78,13 @@ struct WeaponMagazineCapacity {
 };
 FIELDS(WeaponMagazineCapacity, Value)
 COMPONENT(WeaponMagazineCapacity, .Game = {.Number = 297, .Changed = 690}, .Key = 274, .InBackup = true)
+
+/// As `HealthWhenSaved`, for the capacity.
+struct MagazineCapacityWhenSaved {
+    uint8_t Value = 0;
+};
+FIELDS(MagazineCapacityWhenSaved, Value)
+COMPONENT(MagazineCapacityWhenSaved, .Game = {720}, .InBackup = true)
 
 /// Spare magazines, not shots.
 struct WeaponAmmoStorage {

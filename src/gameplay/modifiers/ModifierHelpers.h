@@ -26,6 +26,10 @@ AnyComponent GetUnmodified(Contexts& p_role, const GameEntity& p_target, Compone
 /// Replaces that value, and applies the modifiers to it.
 void SetUnmodified(Contexts& p_role, GameEntity& p_target, ComponentNumber p_number, AnyComponent p_component);
 
+/// Call it before a world is saved. With these notes, a level such as the health is as it was after a restart, although
+/// its maximum then has no modifiers at first.
+void NoteMaxima(Contexts& p_role);
+
 /// Applies new modifiers of the component and takes back those that were ended, without waiting for the next tick.
 template <class T>
 void Reapply(Contexts& p_role, GameEntity& p_target) {

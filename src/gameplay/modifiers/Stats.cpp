@@ -156,21 +156,39 @@ template <class T>
 void Settle(GameEntity&, const AnyComponent&) {}
 
 /// Adjusts a value when its maximum has changed. A full value stays full; others keep as much as fits. This happens
-/// once after all modifiers, because the values between them mean nothing.
-template <class TMaximum, class TLevel, class TValue>
+/// once after all modifiers, because the values between them mean nothing. After a restart, it waits until the maximum
+/// is as high again as when the world was saved.
+template <class TMaximum, class TSaved, class TLevel, class TValue>
 void FollowMaximum(GameEntity& p_target, const AnyComponent& p_before, TValue TLevel::*p_field) {
     if (!p_target.Has<TLevel>()) return;
     const TValue level = p_target.Get<TLevel>().*p_field, maximum = p_target.Get<TMaximum>().Value;
-    const bool wasFull = std::abs(static_cast<float>(level - p_before.As<TMaximum>().Value)) < 0.001f;
+    TValue before = p_before.As<TMaximum>().Value;
+    if (const auto* saved = p_target.TryGet<TSaved>()) {
+        if (before != saved->Value && maximum < saved->Value) return;
+        before = saved->Value;
+        p_target.Remove<TSaved>();
+    }
+    const bool wasFull = std::abs(static_cast<float>(level - before)) < 0.001f;
     if (wasFull || level > maximum) p_target.ReplaceIfDifferent<TLevel>({maximum});
 }
 template <>
 void Settle<Health>(GameEntity& p_target, const AnyComponent& p_before) {
-    FollowMaximum<Health>(p_target, p_before, &CurrentHealth::Value);
+    FollowMaximum<Health, HealthWhenSaved>(p_target, p_before, &CurrentHealth::Value);
 }
 template <>
 void Settle<WeaponMagazineCapacity>(GameEntity& p_target, const AnyComponent& p_before) {
-    FollowMaximum<WeaponMagazineCapacity>(p_target, p_before, &WeaponMagazine::Current);
+    FollowMaximum<WeaponMagazineCapacity, MagazineCapacityWhenSaved>(p_target, p_before, &WeaponMagazine::Current);
+}
+
+/// A note that is there already comes from the last backup. Since then, the maximum hasn't changed, or some modifiers
+/// haven't come back yet.
+template <class TMaximum, class TSaved, class TEffect>
+void NoteMaximum(Contexts& p_role) {
+    for (const ModifiersEntity& modifier : p_role.modifiers.GetGroup(AllOf<Modifier, ModifierOrder, TEffect>())) {
+        GameEntity* target = p_role.game.Find<Indices::Id>(modifier.Get<Modifier>().TargetId);
+        if (target && target->Has<TMaximum>() && !target->Has<TSaved>())
+            target->Add<TSaved>({target->Get<TMaximum>().Value});
+    }
 }
 
 template <class T, class TBackup, class... TEffects>
@@ -184,6 +202,11 @@ Stat MakeStat() {
     return {NUMBER<In::Game, T>, {NUMBER<In::Modifiers, TEffects>...}, apply, Undo<TBackup>, Settle<T>};
 }
 
+}
+
+void ModifierHelpers::NoteMaxima(Contexts& p_role) {
+    NoteMaximum<Health, HealthWhenSaved, HealthModifier>(p_role);
+    NoteMaximum<WeaponMagazineCapacity, MagazineCapacityWhenSaved, WeaponMagazineCapacityModifier>(p_role);
 }
 
 std::span<const Stat> AllStats() {

@@ -23,6 +23,7 @@
 #include "engine/Log.h"
 #include "gameplay/modifiers/ModifierHelpers.h"
 #include "gameplay/world/BackupFile.h"
+#include "gameplay/world/RestoredTemplates.h"
 #include "replication/SyncComponents.h"
 #include "replication/json/BackupJson.h"
 #include "replication/json/ContextUtils.h"
@@ -37,9 +38,12 @@ using Networking::Snapshots::SyncComponents;
 /// The mirror of all components that a backup keeps.
 class BackupData final : public AGameContextData {
 public:
-    explicit BackupData(Contexts& p_role) : AGameContextData(p_role.game, SelectionOf(p_role)) {}
+    BackupData(Contexts& p_role, const TemplateValues& p_templates)
+        : AGameContextData(p_role.game, SelectionOf(p_role)), m_templates(p_templates) {}
 
-    std::string Serialize() const { return Json::SerializableContextFormatter::Serialize(ToContext()); }
+    std::string Serialize() const {
+        return Json::WithTemplates(Json::SerializableContextFormatter::Serialize(ToContext()), m_templates);
+    }
 
 private:
     static Selection SelectionOf(Contexts& p_role) {
@@ -58,6 +62,8 @@ private:
                 },
         };
     }
+
+    const TemplateValues& m_templates;
 };
 
 /// State of a server's role.
@@ -107,8 +113,10 @@ private:
 
     void StartWriting() {
         Templates::NoteRemovedComponents(m_role.game);
+        Modifiers::ModifierHelpers::NoteMaxima(m_role);
+        NoteTemplates(m_role.game, m_templates);
         // Changes are marked on their entities, so the mirror costs nothing between two backups.
-        if (!m_backupData) m_backupData.emplace(m_role);
+        if (!m_backupData) m_backupData.emplace(m_role, m_templates);
         m_backupData->UpdateSerializableData();
         m_backupData->ReusePlacesDroppedBefore(UINT32_MAX);
         m_isWriting = true;
@@ -128,6 +136,7 @@ private:
     }
 
     Contexts& m_role;
+    TemplateValues& m_templates = m_role.State<TemplateValues>();
     std::optional<BackupData> m_backupData;
     std::optional<IOThreadPool<const BackupData*, Text>> m_writer;  ///< must end before the data that it reads
     bool m_isWriting = false;
@@ -233,10 +242,14 @@ void LoadBackup(Contexts& p_server) {
         return JDebug::LogWarning("Backend service is disabled, can't load backup.");
     }
     if (!CLIOptions::BackupPath()) return;
-    ReadBackup(*CLIOptions::BackupPath(),
-               [&](const std::string& p_text) { Report(ContextUtils::DeserializeWhatFits(p_server.game, p_text)); });
+    TemplateValues former;
+    ReadBackup(*CLIOptions::BackupPath(), [&](const std::string& p_text) {
+        former = Json::ReadTemplates(p_text);
+        Report(ContextUtils::DeserializeWhatFits(p_server.game, p_text));
+    });
     RemoveRemains(p_server.game);
     RemoveWhatContentLacks(p_server.game);
+    FollowTemplates(p_server, former);
 }
 
 Engine::Routine ClaimBackup() {

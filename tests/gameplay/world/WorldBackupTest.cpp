@@ -10,6 +10,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <nlohmann/json.hpp>
+
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
@@ -22,6 +24,7 @@
 #include "data/backend/Channels.h"
 #include "data/body/Players.h"
 #include "data/combat/Aiming.h"
+#include "data/combat/AttackGate.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
 #include "data/meta/CardEffects.h"
@@ -31,6 +34,7 @@
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Worlds.h"
+#include "gameplay/modifiers/ModifierHelpers.h"
 #include "gameplay/world/BackupFile.h"
 #include "tests/gameplay/body/TestPlayers.h"
 #include "tests/support/TestFolder.h"
@@ -149,6 +153,89 @@ TEST_F(WorldBackupTest, AValueIsSavedWithoutItsModifiers) {
     SaveNow();
     EXPECT_EQ(entity.Get<Health>().Value, 200);
     EXPECT_EQ(Restart().Find<Indices::Id>(IdOf(entity))->Get<Health>().Value, 100);
+}
+
+TEST_F(WorldBackupTest, ARestartNeitherHealsNorHurtsWhoHasAHigherMaximum) {
+    using namespace Modifiers;
+    using namespace Combat::Weapon;
+    using Cards::Effects::HealthModifier;
+    using Cards::Effects::WeaponMagazineCapacityModifier;
+    const auto modify = [](Contexts& p_role, const GameEntity& p_target, auto p_effect) {
+        ModifiersEntity& modifier = p_role.modifiers.CreateEntity();
+        modifier.Add<Modifier>({EModifierOrigin::Cards, IdOf(p_target), IdOf(p_target)});
+        modifier.Add(p_effect);
+    };
+    constexpr float LEVELS[] = {90, 100, 140, 150};
+    std::vector<uint32_t> ids;
+    for (const float level : LEVELS) {
+        GameEntity& hurt = Create(100);
+        hurt.Add<WeaponMagazineCapacity>({100});
+        modify(Match.Server(), hurt, HealthModifier{EModifierOperation::Add, 25});
+        modify(Match.Server(), hurt, HealthModifier{EModifierOperation::Add, 25});
+        modify(Match.Server(), hurt, WeaponMagazineCapacityModifier{EModifierOperation::Add, 50});
+        Match.RunTicks();
+        hurt.Replace<Combat::Damages::CurrentHealth>({level});
+        hurt.Replace<WeaponMagazine>({static_cast<uint8_t>(level)});
+        ids.push_back(IdOf(hurt));
+    }
+    SaveNow();
+
+    GameContext& game = Restart();
+    for (size_t i = 0; i < ids.size(); ++i) {
+        GameEntity& restored = *game.Find<Indices::Id>(ids[i]);
+        for (int card = 0; card < 2; ++card) {  // they needn't come back in the same tick
+            modify(*Next, restored, HealthModifier{EModifierOperation::Add, 25});
+            ModifierHelpers::Reapply<Health>(*Next, restored);
+        }
+        modify(*Next, restored, WeaponMagazineCapacityModifier{EModifierOperation::Add, 50});
+        ModifierHelpers::Reapply<WeaponMagazineCapacity>(*Next, restored);
+        EXPECT_EQ(restored.Get<Health>().Value, 150);
+        EXPECT_EQ(restored.Get<Combat::Damages::CurrentHealth>().Value, LEVELS[i]);
+        EXPECT_EQ(restored.Get<WeaponMagazine>().Current, LEVELS[i]);
+    }
+}
+
+TEST_F(WorldBackupTest, RestoredThingsFollowTheirTemplateButForWhatHappenedToThem) {
+    using namespace Combat::Weapon;
+    const auto make = [&]() -> GameEntity& {
+        return AddEntityTemplateInstance(Match.Server().game.CreateEntity(), AssetReference{"Slingshot"});
+    };
+    GameEntity &full = make(), &used = make(), &stronger = make();
+    ASSERT_TRUE(Match.RunUntil([&] { return stronger.Has<WeaponMagazine>(); }));
+    const WeaponMagazineCapacity capacity = full.Get<WeaponMagazineCapacity>();
+    const float damage = full.Get<WeaponDamage>().BaseDamage;
+    used.Replace<WeaponMagazine>({1});
+    stronger.Change<WeaponDamage>([](WeaponDamage& p_damage) { p_damage.BaseDamage = 999; });
+    SaveNow();
+
+    // As if the content had given other values then.
+    auto world = nlohmann::ordered_json::parse(*ReadDeviceFile(File));
+    const auto age = [&](auto& p_components) {
+        p_components["WeaponMagazineCapacity"]["Value"] = 3;
+        if (p_components["WeaponDamage"]["BaseDamage"] == damage) p_components["WeaponDamage"]["BaseDamage"] = 5;
+        p_components["WeaponDamage"]["LegshotMultiplier"] = 0.125;
+    };
+    age(world["Templates"]["Slingshot"]);
+    for (auto& entity : world["Entities"]) {
+        if (!entity.contains("WeaponMagazine")) continue;
+        age(entity);
+        if (entity["WeaponMagazine"]["Current"] == capacity.Value) entity["WeaponMagazine"]["Current"] = 3;
+    }
+    WriteDeviceFile(File, world.dump());
+
+    GameContext& game = Restart();
+    const auto restored = [&](const GameEntity& p_entity) -> const GameEntity& {
+        return *game.Find<Indices::Id>(IdOf(p_entity));
+    };
+    for (const GameEntity* thing : {&full, &used, &stronger})
+        EXPECT_EQ(restored(*thing).Get<WeaponMagazineCapacity>().Value, capacity.Value);
+    EXPECT_EQ(restored(full).Get<WeaponMagazine>().Current, capacity.Value);
+    EXPECT_EQ(restored(full).Get<WeaponDamage>().BaseDamage, damage);
+    EXPECT_EQ(restored(used).Get<WeaponMagazine>().Current, 1);
+    EXPECT_EQ(restored(stronger).Get<WeaponDamage>().BaseDamage, 999);
+    EXPECT_EQ(restored(stronger).Get<WeaponDamage>().LegshotMultiplier, full.Get<WeaponDamage>().LegshotMultiplier);
+    EXPECT_TRUE(Match.Log.Contains("Slingshot has changed since the backup"));
+    EXPECT_EQ(Match.Errors(), "");
 }
 
 TEST_F(WorldBackupTest, NeitherABadNumberNorABadTextCostsTheWorld) {

@@ -92,6 +92,11 @@ struct OutOfExplorationHealthRestorer : AHealthRestorer {
         AllOf<Player, CurrentHealth, Health, Networking::Snapshots::Authority>().NoneOf<Episodes::InExploration>();
 };
 
+/// Some modifiers never come back after a restart. In the next match the player must not wait for them.
+struct HealthWhenSavedRemover : AComponentRemover<GameEntity, HealthWhenSaved> {
+    static constexpr auto Whom = AllOf<Player, HealthWhenSaved>().NoneOf<Episodes::InExploration>();
+};
+
 struct InHQHealthRestorer : AHealthRestorer {
     static constexpr auto Whom = AllOf<Player, CurrentHealth, Health, Episodes::InHQ>();
 };
@@ -105,4 +110,5 @@ SCHEDULED(Combat::Damages::HealthRegenerationStopperOnKO)
 SCHEDULED(Combat::Damages::HealthRegenerationStopperOutOfArea)
 SCHEDULED(Combat::Damages::HealthRegenerationApplier)
 SCHEDULED(Combat::Damages::OutOfExplorationHealthRestorer)
+SCHEDULED(Combat::Damages::HealthWhenSavedRemover)
 SCHEDULED(Combat::Damages::InHQHealthRestorer)
