@@ -1,5 +1,6 @@
 // Nobody falls for ever, whatever hole there is in the ground.
 #include <algorithm>
+#include <cmath>
 
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
@@ -68,17 +69,20 @@ private:
     };
 
     // In metres.
-    static constexpr float LOWEST_FALL = 0.5f, FAR = 500, HEART = 0.4f;
+    static constexpr float LOWEST_FALL = 0.5f, FAR = 500, HEART = 0.4f, HIGHEST_STEP = 2;
 
-    /// True below the ground or inside of something, even if the player stands there: rocks and houses reach down into
-    /// the ground. From there, the next surface above is the top of a thing, and not the underside of a roof. Also true
-    /// where nothing would end a fall.
-    bool IsOutOfTheWorld(Vector3 p_feet) const {
+    /// The surface that covers a player who is below the ground or inside of something, even if the player stands
+    /// there: rocks and houses reach down into the ground. From there, the next surface above is the top of a thing,
+    /// and not the underside of a roof. None when the player is in the open, or in a room.
+    std::optional<Vector3> CoverOf(Vector3 p_feet) const {
         const Vector3 heart = p_feet + UP * HEART;
         const auto roof = Cast(heart, UP, FAR);
         const float room = roof ? std::max(roof->Distance - 0.02f, 0.f) : FAR;
-        return Cast(heart + UP * room, -UP, room) || !IsAboveGround(p_feet);
+        const auto cover = Cast(heart + UP * room, -UP, room);
+        return cover ? std::optional(cover->Point) : std::nullopt;
     }
+    /// Also true where nothing would end a fall.
+    bool IsOutOfTheWorld(Vector3 p_feet) const { return CoverOf(p_feet) || !IsAboveGround(p_feet); }
     /// False also for a player who stands on the world's edge with one foot: it would soon fall again from there.
     bool IsAboveGround(Vector3 p_feet) const { return Cast(p_feet + UP, -UP, FAR).has_value(); }
     std::optional<Engine::Hit> Cast(Vector3 p_from, Vector3 p_direction, float p_length) const {
@@ -91,9 +95,29 @@ private:
         if (!p_footing.IsFromBackup) {
             Teleport(p_player, place);
             Report(place);
-        } else if (const auto surface = Cast(place + UP * FAR, -UP, FAR)) {
-            Teleport(p_player, surface->Point);
+        } else if (const auto nearest = PlaceAfterUpdate(place)) {
+            Teleport(p_player, *nearest);
         }
+    }
+    /// The same place if it is still free. Otherwise the nearest ground of about that height: a house may stand there
+    /// now, and nobody belongs on its roof. Without such ground, the top of everything.
+    std::optional<Vector3> PlaceAfterUpdate(Vector3 p_place) const {
+        const auto cover = CoverOf(p_place);
+        if (!cover && IsAboveGround(p_place)) return p_place;
+        if (cover && IsFreeGround(*cover, p_place)) return cover;
+        for (int metres = 1; metres <= 30; ++metres)
+            for (int angle = 0; angle < 360; angle += 45) {
+                const Vector3 way = Quaternion::FromAxisAngle(UP, static_cast<float>(angle)) * FORWARD;
+                const auto top = Cast(p_place + way * static_cast<float>(metres) + UP * FAR, -UP, FAR + HIGHEST_STEP);
+                if (top && IsFreeGround(top->Point, p_place)) return top->Point;
+            }
+        const auto top = Cast(p_place + UP * FAR, -UP, FAR);
+        return top ? std::optional(top->Point) : std::nullopt;
+    }
+    bool IsFreeGround(Vector3 p_surface, Vector3 p_former) const {
+        const LayerMask solid = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
+        return std::abs(p_surface.Y - p_former.Y) <= HIGHEST_STEP &&
+               !DrovPhysics(Role()).OverlapsBox(p_surface + UP, {0.4f, 0.8f, 0.4f}, {}, {solid});
     }
     void Teleport(GameEntity& p_player, Vector3 p_goal) const {
         CreateCommand<Transforms::Teleport>(Role(), {p_goal, p_player.Get<Transforms::Rotation>().Value},

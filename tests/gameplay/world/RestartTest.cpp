@@ -3,7 +3,9 @@
 #include "core/device/DeviceFile.h"
 #include "core/life/TimeHelpers.h"
 #include "core/types/TypeTable.h"
+#include "core/views/DrovPhysics.h"
 #include "data/audio/Voice.h"
+#include "data/body/Physics.h"
 #include "data/combat/Blocking.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
@@ -231,6 +233,35 @@ TEST_F(Restart, NobodyIsBuriedWhenAnUpdateHasRaisedTheGround) {
     TestEpisode after;
     after.Match.RunTicks(150);
     EXPECT_GT(PlaceOf(after.OnServer()).Y, ground - 1);
+    EXPECT_TRUE(after.OnServer().Is<Controls::PlayerControllerGrounded>());
+    EXPECT_EQ(after.Match.Errors(), "");
+}
+
+/// The ground under a house of the hub.
+static Vector3 GroundUnderAHouse(Contexts& p_server, Vector3 p_near) {
+    const Engine::QueryFilter solid{p_server.config.Unique<Physics::LayersConfigComponent>().ObstacleLayers};
+    for (int i = 0; i < 60 * 60; ++i) {
+        const Vector3 above = p_near + Vector3{i % 60 - 30.f, 50, i / 60 - 30.f} * 2;
+        const auto roof = DrovPhysics(p_server).Raycast(above, -UP, 200, solid);
+        if (!roof || roof->Point.Y < p_near.Y + 5) continue;
+        const auto ground = DrovPhysics(p_server).Raycast(roof->Point - UP * 0.05f, -UP, 20, solid);
+        if (ground && std::abs(ground->Point.Y - p_near.Y) < 0.1f) return ground->Point;
+    }
+    throw std::runtime_error("The hub has no house");
+}
+
+TEST_F(Restart, WhereAHouseStandsNowNobodyIsPutOnItsRoof) {
+    Vector3 ground;
+    {
+        TestEpisode before;
+        before.Match.RunTicks(60);
+        ground = GroundUnderAHouse(before.Server(), PlaceOf(before.OnServer()));
+        before.OnServer().Replace<Transforms::Position>({ground - UP * 1.5f});
+    }
+    TestEpisode after;
+    after.Match.RunTicks(150);
+    EXPECT_NEAR(PlaceOf(after.OnServer()).Y, ground.Y, 1);
+    EXPECT_LT(Distance(PlaceOf(after.OnServer()), ground), 30);
     EXPECT_TRUE(after.OnServer().Is<Controls::PlayerControllerGrounded>());
     EXPECT_EQ(after.Match.Errors(), "");
 }
