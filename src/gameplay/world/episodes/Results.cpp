@@ -98,6 +98,12 @@ private:
     }
 };
 
+/// A player who loses the connection at the end of a match can't ask for the results, and would lose the reward.
+struct AbsentPlayerResultsOpener : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, EpisodeGameOver, Players::PlayerDisconnected>();
+    void Update(GameEntity& p_player) { CreateCommand<OpenEpisodeResults>(Role(), {}, p_player.Get<Id>().Value); }
+};
+
 /// Rewards from a backup were perhaps not paid before the server ended.
 struct UnpaidRewardRequester : DrovSystem {
     static constexpr auto Whom = AllOf<DB::UnpaidReward>();
@@ -158,6 +164,7 @@ SCHEDULED(Episodes::EpisodeGameOverAdder)
 SCHEDULED(Episodes::MatchIdAdder)
 SCHEDULED(Episodes::MatchIdRemover)
 SCHEDULED(Episodes::OpenEpisodeResultsHandler)
+SCHEDULED(Episodes::AbsentPlayerResultsOpener)
 SCHEDULED(Episodes::UnpaidRewardRequester)
 SCHEDULED(Episodes::EpisodeResultsRemover)
 SCHEDULED(Episodes::EpisodeGameOverRemover)

@@ -2,6 +2,7 @@
 
 #include "data/ai/Arena.h"
 #include "data/backend/Requests.h"
+#include "data/backend/Rewards.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
@@ -92,6 +93,20 @@ TEST(Episode, TheFactionWhoseCoreStandsAloneWinsAndIsPaidOnce) {
     episode.AwaitAll("the hub", IsBackInHub);
     EXPECT_EQ(episode.Phase(), EPhase::None);
     EXPECT_EQ(episode.Match.Errors(), "");
+}
+
+TEST(Episode, WhoLosesTheConnectionAtTheEndStillGetsTheReward) {
+    TestEpisode episode({"occult", "fixers"});
+    Contexts& server = episode.Server();
+    Configure<EpisodesConfigComponent>(server, [](auto& p_config) { p_config.Results.PointsForVictory = 50; });
+    episode.Start();
+    episode.Match.Disconnect();
+    const GameEntity& winner = episode.OnServer(0);
+    episode.Await("the loss", [&] { return winner.Has<Players::PlayerDisconnected>(); });
+    CoreOf(server.game, "fixers")->Replace<CurrentHealth>({0});
+    episode.Await("the results", [&] { return winner.Has<EpisodeResults>(); });
+    EXPECT_TRUE(winner.Get<EpisodeResults>().Victory);
+    EXPECT_EQ(server.game.GetGroup(AllOf<DB::UnpaidReward>()).size(), 2u);
 }
 
 TEST(Episode, WhenTimeRunsOutNobodyWinsAndNoNewMatchStartsByItself) {
