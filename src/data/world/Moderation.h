@@ -1,9 +1,11 @@
 // The requests of moderators, and their effects on players. Every target is a user of the backend, never an entity.
 #pragma once
+#include <algorithm>
+#include <vector>
+
 #include "core/types/InputContract.h"
 #include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
-#include "engine/Set.h"
 #include "engine/Values.h"
 
 namespace Drovix::Moderation {
@@ -65,9 +67,10 @@ struct NameChangeRequired {};
 FIELDS(NameChangeRequired)
 COMPONENT(NameChangeRequired, .Game = {390}, .Key = 150, .InBackup = true)
 
-/// All users that the backend reports as banned.
+/// All users that the backend reports as banned. In the years of a world they become many.
 struct BannedUsers {
-    Set<Text> Ids;
+    std::vector<Text> Ids;  ///< ascending
+    bool Has(const Text& p_user) const { return std::ranges::binary_search(Ids, p_user); }
 };
 FIELDS(BannedUsers, Ids)
 COMPONENT(BannedUsers, .DB = {17}, .IsUnique = true)

@@ -45,7 +45,8 @@ private:
         }
         BannedUsers banned;
         while (const std::optional<Api::UserIDList> page = pages.Take())
-            for (const std::string& id : page->UserIds) banned.Ids.Add(id);
+            banned.Ids.insert(banned.Ids.end(), page->UserIds.begin(), page->UserIds.end());
+        std::ranges::sort(banned.Ids);
         p_list.Complete(std::move(banned));
     }
 
@@ -53,8 +54,10 @@ private:
 
     void DataReceived(const Api::BanEvent& p_event) override {
         BannedUsers banned = DB().Unique<BannedUsers>();
-        if (p_event.EventType == Api::BanEvent::EType::Banned) banned.Ids.Add(p_event.UserId);
-        if (p_event.EventType == Api::BanEvent::EType::Unbanned) banned.Ids.Remove(p_event.UserId);
+        const Text user = p_event.UserId;
+        const auto [first, last] = std::ranges::equal_range(banned.Ids, user);
+        const auto place = banned.Ids.erase(first, last);
+        if (p_event.EventType == Api::BanEvent::EType::Banned) banned.Ids.insert(place, user);
         DB().ReplaceUnique(std::move(banned));
     }
 
@@ -62,28 +65,27 @@ private:
 };
 
 struct BanApplier : DrovSystem {
-    void Initialize() { m_banned = Game().GetGroup(AllOf<Players::Player, UserRef, Banned, Authority>()); }
+    static constexpr auto Whom = AllOf<Players::Player, UserRef>();
 
-    void Execute() {
-        const auto* users = DB().TryUnique<BannedUsers>();
-        if (!users) return;
-        const Set<Text>& ids = users->Ids;
-        std::vector<GameEntity*> pardoned;
-        for (GameEntity& player : m_banned)
-            if (!ids.Contains(player.Get<UserRef>().UserID)) pardoned.push_back(&player);
-        for (GameEntity* player : pardoned) {
-            player->Set<Banned>(false);
-            // The player stood there before the ban. Now it waits in the air until it gets a place.
-            player->Set<Controls::PlayerControllerGrounded>(false);
-        }
-
-        for (const Text& id : ids) {
-            GameEntity* player = Game().Find<Indices::PlayerByUser>(View(id));
-            if (player && !player->Is<Banned>()) Isolate(*player);
+    bool IsReady() const { return DB().HasUnique<BannedUsers>(); }
+    void UpdateAll(GameEntities p_players) {
+        const BannedUsers& users = DB().Unique<BannedUsers>();
+        for (GameEntity* player : p_players) {
+            const bool isBanned = users.Has(player->Get<UserRef>().UserID);
+            if (isBanned == player->Is<Banned>()) continue;
+            if (isBanned)
+                Isolate(*player);
+            else if (player->Is<Authority>())
+                Pardon(*player);
         }
     }
 
 private:
+    static void Pardon(GameEntity& p_player) {
+        p_player.Set<Banned>(false);
+        // The player stood there before the ban. Now it waits in the air until it gets a place.
+        p_player.Set<Controls::PlayerControllerGrounded>(false);
+    }
     void Isolate(GameEntity& p_player) const {
         const uint32_t id = p_player.Get<Id>().Value;
         p_player.Set<Banned>(true);
@@ -91,8 +93,6 @@ private:
         p_player.Replace<Transforms::Position>({});
         CreateCommand<Transforms::Teleport>(Role(), {}, id);
     }
-
-    GroupOf<In::Game> m_banned;
 };
 
 template <class T>

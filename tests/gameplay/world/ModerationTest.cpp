@@ -29,7 +29,7 @@ struct Moderating : testing::Test {
     bool KnowsBanOf(const std::string& p_name, int p_server) {
         DBContext& cache = Online.Server(p_server).dB;
         const auto* banned = cache.TryUnique<BannedUsers>();
-        return banned && banned->Ids.Contains(Online.IdOf(p_name));
+        return banned && banned->Has(Online.IdOf(p_name));
     }
 
     TestOnline Online;
