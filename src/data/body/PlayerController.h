@@ -1,6 +1,7 @@
 // The input and the result of the character controller, which moves a player's body.
 #pragma once
 #include <cmath>
+
 #include "core/types/InputContract.h"
 #include "ecs/ComponentRow.h"
 #include "engine/Fields.h"

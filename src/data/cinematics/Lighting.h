@@ -38,6 +38,8 @@ struct Ambient {
 FIELDS(Ambient, Sky, Equator, Ground)
 COMPONENT(Ambient, .Game = {.Number = 467, .Changed = 26}, .InBackup = true)
 
+// The skies hold materials, which only this process knows: they are not in backups.
+
 struct Skybox {
     Engine::Ref<Engine::Material> Material;
     AssetReference Authored;  ///< a material of the content, which is used while there is no other
@@ -110,7 +112,5 @@ struct AmbientConfigComponent {
 };
 FIELDS(AmbientConfigComponent, SunTemplate, HQLightTemplate, ExplorationLightTemplate, WindAmplitude, WindFrequency)
 COMPONENT(AmbientConfigComponent, .Config = {41}, .IsUnique = true)
-
-// The skies hold materials, which only this process knows: they are not in backups.
 
 }

@@ -2,12 +2,12 @@
 #pragma once
 #include <cstdint>
 #include <vector>
+
 #include "ecs/ComponentRow.h"
 #include "ecs/IndexRow.h"
-#include "engine/Text.h"
-
 #include "engine/Fields.h"
 #include "engine/Math.h"
+#include "engine/Text.h"
 #include "engine/Values.h"
 
 namespace Drovix::GD {

@@ -29,6 +29,8 @@ FIELDS(AdminKill, EntityId)
 COMPONENT(AdminKill, .Commands = {80}, .Key = 287)
 INPUT(AdminKill, .From = Privileged, .PerTick = 4, .Bytes = 16, .MustArrive = true)
 
+// The server that leads the world carries out the next two.
+
 struct AdminSkipPhase {};
 FIELDS(AdminSkipPhase)
 COMPONENT(AdminSkipPhase, .Commands = {81}, .World = {2}, .Key = 288, .IsShared = true)
@@ -72,7 +74,5 @@ struct MemoryBomb {};
 FIELDS(MemoryBomb)
 COMPONENT(MemoryBomb, .Commands = {87}, .Key = 293)
 INPUT(MemoryBomb, .From = Privileged, .PerTick = 1, .Bytes = 16, .MustArrive = true)
-
-// The server that leads the world carries them out.
 
 }
