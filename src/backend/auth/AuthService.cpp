@@ -99,24 +99,35 @@ AuthOperation AuthService::QuickSignIn() {
         KeyChain::DeleteString(QUICK_SIGN_IN_TOKEN);
         return Failed(EAuthError::FreshRestart, "Fresh restart.");
     }
-    if (!IsEmpty(CLIOptions::Email()) && !IsEmpty(CLIOptions::Password()))
+    if (m_hasLeft) return Failed(EAuthError::NoCachedCredentials, "The player has left the account.");
+    // The options name the account of the start. Somebody may have signed in with another one since then.
+    const bool isOfOptions = !m_last || m_last->Email == CLIOptions::Email();
+    if (isOfOptions && !IsEmpty(CLIOptions::Email()) && !IsEmpty(CLIOptions::Password()))
         return SignInWithPassword(*CLIOptions::Email(), *CLIOptions::Password());
     if (CLIOptions::IsBot()) return BotLogin();
     if (!KeyChain::KeyExist(QUICK_SIGN_IN_TOKEN) || !KeyChain::KeyExist(USER_ID))
         return Failed(EAuthError::NoCachedCredentials, "No credentials in cache.");
-    return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {KeyChain::GetString(QUICK_SIGN_IN_TOKEN)}));
+    // Another window on this device may have stored another account.
+    const std::string token = m_last ? m_last->QuickSigninToken : KeyChain::GetString(QUICK_SIGN_IN_TOKEN);
+    return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {token}));
 }
 
 AuthOperation AuthService::SignInWithPassword(const std::string& p_email, const std::string& p_password) {
     if (p_email.empty()) return Failed(EAuthError::NoEmail, "Email address is empty.");
     if (p_password.empty()) return Failed(EAuthError::NoPassword, "Password is empty.");
-    return Begin(Call(m_role.dBIO, Api::LoginPasswordConnection::Signin, {p_email, p_password}));
+    return Begin(Call(m_role.dBIO, Api::LoginPasswordConnection::Signin, {p_email, p_password}), p_email);
 }
 
-AuthOperation AuthService::Begin(AsyncOperation<SignInResult> p_signin) {
+AuthOperation AuthService::Begin(AsyncOperation<SignInResult> p_signin, Text p_email) {
     const AuthOperation operation;
-    m_routines.Start(SignInCompletion(std::move(p_signin), operation));
+    m_routines.Start(SignInCompletion(std::move(p_signin), std::move(p_email), operation));
     return operation;
+}
+
+void AuthService::LeaveAccount() {
+    m_hasLeft = true;
+    LeaveServer();
+    if (DBIOEntity* token = m_role.dBIO.UniqueEntity<AuthToken>()) token->Remove<AuthToken>();
 }
 
 AuthOperation AuthService::SignInThrough(IOAuthTokenProvider* p_provider) {
@@ -131,16 +142,19 @@ Engine::Routine AuthService::AskProvider(IOAuthTokenProvider& p_provider, AuthOp
     co_await p_provider.SignIn(token);
     if (token.HasFailed()) co_return p_operation.Fail(static_cast<int32_t>(EAuthError::Provider), token.ErrorMessage());
     const auto signin = Call(m_role.dBIO, Api::OAuthConnection::Signin, {p_provider.ProviderType(), token.Result()});
-    co_await SignInCompletion(signin, p_operation);
+    co_await SignInCompletion(signin, {}, p_operation);
 }
 
-Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_signin, AuthOperation p_operation) {
+Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_signin, Text p_email,
+                                              AuthOperation p_operation) {
     co_await p_signin;
     if (p_signin.HasFailed()) JDebug::LogWarning(std::string(FAILED) + ": " + p_signin.ErrorMessage());
     if (FailsWith(p_operation, p_signin)) co_return;
     const SignInResult& result = p_signin.Result();
     KeyChain::SetString(QUICK_SIGN_IN_TOKEN, result.QuickSigninToken);
     KeyChain::SetString(USER_ID, result.UserId);
+    m_last = {std::move(p_email), result.QuickSigninToken};
+    m_hasLeft = false;
     if (const auto* before = UserDBUtil::Local(m_role.dB); before && before->Id != result.UserId)
         co_await LeaveBackend(m_role);
     m_role.dBIO.ReplaceUnique<AuthToken>({result.AuthorizationToken, result.AuthorizationTokenSignature});
@@ -160,6 +174,7 @@ Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_sig
 /// The connection belongs to the user who has logged in on it. The next one must log in on a new connection, and
 /// nothing that the first one did may count for the second.
 void AuthService::LeaveServer() {
+    if (!m_role.IsClient()) return;
     m_role.State<Networking::InputService>().Clear();
     for (NetworkEntity& connection : m_role.network.GetGroup(AllOf<Networking::NetworkHolder>()))
         connection.Set<Destroyed>(true);
@@ -172,7 +187,7 @@ void AuthService::SetLocalUser(const Api::User& p_user, const std::string& p_ava
     entity.Replace<UserAvatarId>({p_avatarId});
     if (DBEntity* previous = m_role.dB.UniqueEntity<Users::LocalUser>(); previous && previous != &entity) {
         previous->Set<Users::LocalUser>(false);
-        if (m_role.IsClient()) LeaveServer();
+        LeaveServer();
     }
     entity.Set<Users::LocalUser>(true);
 }
@@ -180,17 +195,21 @@ void AuthService::SetLocalUser(const Api::User& p_user, const std::string& p_ava
 AuthOperation AuthService::BotLogin() {
     if (IsEmpty(CLIOptions::Password()))
         return Failed(EAuthError::NoBotSecret, "A bot needs the secret of all bots: start it with password=");
-    const std::string id = NewBotId();
+    // After a sleep, a bot goes on with its account.
+    if (m_botId.empty()) m_botId = NewBotId();
     const std::string domain(View(m_role.config.Unique<BackendConfigComponent>().BotAccountDomain));
     const AuthOperation operation;
     m_routines.Start(EndBotLogin(
-        SignInWithPassword("bot." + id + "@" + domain, BotPassword(id, *CLIOptions::Password())), operation));
+        SignInWithPassword("bot." + m_botId + "@" + domain, BotPassword(m_botId, *CLIOptions::Password())), operation));
     return operation;
 }
 
 Engine::Routine AuthService::EndBotLogin(AuthOperation p_signIn, AuthOperation p_operation) {
     co_await p_signIn;
-    if (p_signIn.HasFailed()) co_return p_operation.Fail(p_signIn.ErrorCode(), p_signIn.ErrorMessage());
+    if (p_signIn.HasFailed()) {
+        if (ErrorOf(p_signIn) == EAuthError::Refused) m_botId.clear();
+        co_return p_operation.Fail(p_signIn.ErrorCode(), p_signIn.ErrorMessage());
+    }
     const std::string id = p_signIn.Result().UserId;
     if (UserDBUtil::Local(m_role.dB)->DisplayName != "Bot") {
         const auto renamed = Call(m_role.dBIO, Api::Users::SetDisplayName, {id, "Bot"}, FAILED);

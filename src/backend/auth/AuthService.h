@@ -35,11 +35,15 @@ public:
 
     explicit AuthService(Contexts& p_role) : Discord(p_role), m_role(p_role) {}
 
-    /// Signs in without asking the player: with the options of the process, or else with the data that the device has
-    /// kept.
+    /// Signs in without asking the player: with the account that has signed in here last. At the start, that is the one
+    /// of the process's options, or else the one that the device has kept.
     AuthOperation QuickSignIn();
     /// Creates the account if there is none.
     AuthOperation SignInWithPassword(const std::string& p_email, const std::string& p_password);
+
+    /// For a player who wants to use another account. From now on nobody is signed in here, and QuickSignIn fails until
+    /// somebody has signed in by hand. The next start tries this account again.
+    void LeaveAccount();
 
     bool SignInWithAppleAvailable() const { return m_apple != nullptr; }
     bool SignInWithGoogleAvailable() const { return m_google != nullptr; }
@@ -51,11 +55,17 @@ public:
     JAction<> OnSignUp;  ///< called instead when the account is new
 
 private:
-    AuthOperation Begin(AsyncOperation<SignInResult> p_signin);
+    /// The account that has signed in here last.
+    struct LastSignIn {
+        Text Email;  ///< only after a sign-in with a password
+        std::string QuickSigninToken;
+    };
+
+    AuthOperation Begin(AsyncOperation<SignInResult> p_signin, Text p_email = {});
     AuthOperation SignInThrough(IOAuthTokenProvider* p_provider);
     AuthOperation BotLogin();
     Engine::Routine AskProvider(IOAuthTokenProvider& p_provider, AuthOperation p_operation);
-    Engine::Routine SignInCompletion(AsyncOperation<SignInResult> p_signin, AuthOperation p_operation);
+    Engine::Routine SignInCompletion(AsyncOperation<SignInResult> p_signin, Text p_email, AuthOperation p_operation);
     Engine::Routine EndBotLogin(AuthOperation p_signIn, AuthOperation p_operation);
     void LeaveServer();
     void SetLocalUser(const Api::User& p_user, const std::string& p_avatarId);
@@ -63,7 +73,10 @@ private:
     Contexts& m_role;
     const std::unique_ptr<IOAuthTokenProvider> m_apple = MakeAppleTokenProvider();
     const std::unique_ptr<IOAuthTokenProvider> m_google = MakeGoogleTokenProvider();
+    std::optional<LastSignIn> m_last;
+    std::string m_botId;
     bool m_hasForgotten = false;
+    bool m_hasLeft = false;
     Engine::Routines m_routines;
 };
 

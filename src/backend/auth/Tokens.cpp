@@ -122,6 +122,7 @@ private:
                                                          : Api::Authentication::RefreshServerToken;
         const auto refresh = Call(DBIO(), method, {}, "Failed to refresh token");
         co_await refresh;
+        if (!DBIO().HasUnique<AuthToken>()) co_return;  // the player has left the account
         if (!refresh.HasFailed()) {
             const auto& [token, signature] = refresh.Result();
             DBIO().ReplaceUnique<AuthToken>({token, signature});

@@ -89,6 +89,26 @@ TEST(AuthService, OpensTheAccountOfABotOnlyWithTheSecret) {
     EXPECT_EQ(signIn("a guess").ErrorMessage(), "Wrong credentials.");
 }
 
+/// Further windows of ./play name an account in their options.
+TEST(AuthService, StaysWithTheAccountThatSignedInLastAfterASleep) {
+    TestOnline online;
+    Contexts& client = online.AddClient();
+    AuthService& auth = client.State<AuthService>();
+    const auto [annsEmail, annsPassword] = online.Services.Player("Ann");
+    const auto [bobsEmail, bobsPassword] = online.Services.Player("Bob");
+    const auto quickUser = [&] {
+        const Replaced options(CLIOptions::Current, {.Email = annsEmail, .Password = annsPassword});
+        return online.Ended(auth.QuickSignIn()).Result().UserId;
+    };
+    EXPECT_EQ(quickUser(), online.IdOf("Ann"));
+    const std::string annsToken = KeyChain::GetString("Auth.QuickSignInToken");
+    online.Ended(auth.SignInWithPassword(bobsEmail, bobsPassword));
+    KeyChain::SetString("Auth.QuickSignInToken", annsToken);  // as another window on the same device does
+    for (int sleeps = 0; sleeps < 2; ++sleeps) EXPECT_EQ(quickUser(), online.IdOf("Bob"));
+    online.Ended(auth.SignInWithPassword(annsEmail, annsPassword));
+    EXPECT_EQ(quickUser(), online.IdOf("Ann"));
+}
+
 TEST(AuthService, NothingThatOneUserHasAskedForIsDoneForTheNext) {
     TestOnline online;
     Contexts& client = online.AddPlayer("Ann");

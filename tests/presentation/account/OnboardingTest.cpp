@@ -1,5 +1,6 @@
 #include <fstream>
 
+#include "backend/api/Moderation.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetLoad.h"
 #include "core/device/KeyStore.h"
@@ -128,6 +129,54 @@ TEST_F(Start, StopsForABannedAccountUntilTheBanIsLifted) {
     EXPECT_FALSE(Online.Match().Connection());
     Online.Services.Heal();
     WAIT(Online, client.game.Is<Players::LocalPlayer>() && !Shows("You are banned"));
+}
+
+TEST_F(Start, ABannedPlayerCanUseAnotherAccountAndLaterThisOne) {
+    const std::string ann = Online.IdOf("Ann"), bob = Online.IdOf("Bob");
+    const auto tellServices = [&](const auto& p_method, const std::string& p_user) {
+        EXPECT_FALSE(Online.Ended(DB::Call(Online.Server().dBIO, p_method, {p_user, "Spam", ""})).HasFailed());
+    };
+    const auto plays = [&](Contexts& p_client, const std::string& p_user) {
+        const GameEntity* player = LocalPlayerOf(p_client.game);
+        return player && player->Get<UserRef>().UserID == p_user && !p_client.uI.HasUnique<Onboarding>();
+    };
+    const auto useAnother = [&] {
+        WAIT(Online, Shows("You are banned") && FindTouchable("OtherAccount"));
+        RunTicks(15);
+        Tap("OtherAccount");
+        WAIT(Online, !Shows("You are banned"));
+    };
+    const auto reachForm = [&] {
+        for (const char* button : {"Play", "Accept"}) {
+            WAIT(Online, FindTouchable(button).has_value());
+            Tap(button);
+        }
+        RunTicks(15);
+    };
+    const auto typeIn = [&](const std::string& p_name) {
+        const auto [email, password] = Online.Services.Player(p_name);
+        Type(email);
+        Type(password);
+    };
+    Online.Services.Hold(VERSION_CHECK);
+    Contexts& client = Launch(Online.Services.Player("Ann"));
+    tellServices(Api::Bans::Ban, ann);
+    Online.Services.Heal();
+    ASSERT_NO_FATAL_FAILURE(useAnother()) << "at the start";
+    ASSERT_NO_FATAL_FAILURE(reachForm());
+    typeIn("Ann");
+    ASSERT_NO_FATAL_FAILURE(useAnother()) << "over the form";
+    typeIn("Bob");
+    WAIT(Online, plays(client, bob));
+
+    tellServices(Api::Bans::Ban, bob);
+    ASSERT_NO_FATAL_FAILURE(useAnother()) << "over the game";
+    ASSERT_NO_FATAL_FAILURE(reachForm());
+    tellServices(Api::Bans::Unban, ann);
+    typeIn("Ann");
+    WAIT(Online, plays(client, ann));
+    RunTicks(15);
+    EXPECT_FALSE(Shows("You are banned"));
 }
 
 TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasAName) {

@@ -13,6 +13,7 @@
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "engine/Clock.h"
+#include "engine/Loop.h"
 #include "engine/devices/Desktop.h"
 #include "engine/ui/controls/TextField.h"
 #include "presentation/account/TypedNames.h"
@@ -24,7 +25,7 @@ using namespace DB::Auth;
 using Engine::Routine;
 using Engine::TextField;
 
-/// While this entity exists, the screen for banned players is there.
+/// While this entity exists, the screen for banned players is there. A player who leaves that screen destroys it.
 static GameEntity& NoteBan(Contexts& p_role) {
     JDebug::Log("Banned");
     GameEntity& note = p_role.game.CreateEntity();
@@ -55,7 +56,11 @@ class AutoLoginStep final : public SimpleOnboardingStep {
             const bool isPatient = error == EAuthError::Banned || CLIOptions::IsBot() ||
                                    (error == EAuthError::Unreachable && Engine::SecondsSinceStart() < end);
             if (!isPatient) break;
-            co_await Engine::Seconds(error == EAuthError::Unreachable ? DB::RETRY_SECONDS : afterRefusal.Next());
+            const double next =
+                Engine::GameTime() + (error == EAuthError::Unreachable ? DB::RETRY_SECONDS : afterRefusal.Next());
+            const bool isBanned = error == EAuthError::Banned;
+            co_await Engine::Until([&] { return Engine::GameTime() >= next || (isBanned && !ban); });
+            if (isBanned && !ban) break;
         }
         if (!signIn.HasFailed()) JDebug::Log("Signed in as " + signIn.Result().UserId);
         if (ban) ban.Get()->Set<Destroyed>(true);
@@ -84,6 +89,9 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
             m_loading->Hide();
             if (signIn.HasFailed()) {
                 ShowFailure(signIn);
+                if (ErrorOf(signIn) == EAuthError::Banned) co_await ShowBan();
+                // The key Enter has removed the focus, and the player wants to correct the text.
+                if (Clicked() == "SignIn") (m_email->Text().empty() ? m_email : m_password)->SetFocus(true);
                 continue;
             }
             NewAccount = signIn.Result().UserCreated;
@@ -108,13 +116,16 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
 
     void ShowFailure(const AuthOperation& p_signIn) const {
         JDebug::Log("Failed to sign in: " + p_signIn.ErrorMessage());
-        if (ErrorOf(p_signIn) == EAuthError::Banned)
-            NoteBan(Role());
-        else
-            m_error->SetPlainText(Translated(p_signIn.ErrorMessage()));
+        if (ErrorOf(p_signIn) != EAuthError::Banned) m_error->SetPlainText(Translated(p_signIn.ErrorMessage()));
         Role().analytics.CreateEntity().Add<Analytics::Events::FTUEFailedSignInEvent>({p_signIn.ErrorMessage()});
-        // The key Enter has removed the focus, and the player wants to correct the text.
-        if (Clicked() == "SignIn") (ErrorOf(p_signIn) == EAuthError::NoEmail ? m_email : m_password)->SetFocus(true);
+    }
+
+    /// Waits until the player has left the screen, and wants to use another account.
+    Routine ShowBan() const {
+        const EntityHandle<GameEntity> ban = NoteBan(Role());
+        co_await Engine::Until([&ban] { return !ban; });
+        m_email->SetText("");
+        m_password->SetText("");
     }
 
     AuthService& Service() const { return Role().State<AuthService>(); }
