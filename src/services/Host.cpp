@@ -12,17 +12,16 @@
 
 #include <ctime>
 #include <deque>
-#include <map>
 #include <mutex>
 #include <optional>
 
-#include "engine/Log.h"
 #include "services/Accounts.h"
 #include "services/Agenda.h"
 #include "services/Certificate.h"
 #include "services/Matchmaking.h"
 #include "services/Methods.h"
 #include "services/Moderation.h"
+#include "services/RareLog.h"
 #include "services/Users.h"
 
 namespace Drovix::Services {
@@ -257,7 +256,8 @@ public:
             AdvanceMatchmaking(call);
             call.Commit();
         } catch (const std::exception& error) {
-            Engine::WriteLog(Engine::ELogLevel::Error, std::string("Upkeep failed: ") + error.what());
+            const std::string text = std::string("Upkeep failed: ") + error.what();
+            LogRarely(Engine::ELogLevel::Error, text, text);
         }
     }
 
@@ -355,36 +355,13 @@ private:
     Agenda m_calls{1};  ///< only one thread, so that the calls of a server are carried out in their order
 };
 
-/// The same place in a library writes only one line a minute. So a stranger who causes one error again and again can't
-/// hide the others.
-static void WriteOneAMinute(const char* p_file, int p_line, const std::string& p_text) {
-    struct Place {
-        int64_t Minute = -1;
-        int Left = 0;
-    };
-    static std::mutex s_mutex;
-    static std::map<std::pair<std::string, int>, Place> s_places;
-    int left = 0;
-    {
-        const std::lock_guard lock(s_mutex);
-        Place& place = s_places[{p_file, p_line}];
-        const int64_t minute = std::time(nullptr) / 60;
-        if (std::exchange(place.Minute, minute) == minute) {
-            ++place.Left;
-            return;
-        }
-        left = std::exchange(place.Left, 0);
-    }
-    Engine::WriteLog(Engine::ELogLevel::Warning,
-                     "Network: " + p_text + (left ? " (and " + std::to_string(left) + " more like it before)" : ""));
-}
-
 void LimitLogOfLibraries() {
-    gpr_set_log_function([](gpr_log_func_args* p_entry) {  //
-        WriteOneAMinute(p_entry->file, p_entry->line, p_entry->message);
-    });
+    static const auto write = [](const char* p_file, int p_line, const std::string& p_text) {
+        LogRarely(Engine::ELogLevel::Warning, p_file + std::to_string(p_line), "Network: " + p_text);
+    };
+    gpr_set_log_function([](gpr_log_func_args* p_entry) { write(p_entry->file, p_entry->line, p_entry->message); });
     google::protobuf::SetLogHandler([](google::protobuf::LogLevel, const char* p_file, int p_line,
-                                       const std::string& p_text) { WriteOneAMinute(p_file, p_line, p_text); });
+                                       const std::string& p_text) { write(p_file, p_line, p_text); });
 }
 
 Host::Host(Store& p_store, HostOptions p_options) : m_parts(std::make_unique<Parts>(p_store, std::move(p_options))) {}

@@ -168,21 +168,36 @@ void ServeUntilSignal(const CommandLine& p_line) {
     Engine::WriteLog(Engine::ELogLevel::Information, "Stopping");
 }
 
+/// For commands about players who are there already. In a new folder they would find nobody, as if all were well.
+Store OpenKnown(const CommandLine& p_line) {
+    if (!exists(p_line.Data / "services.db"))
+        throw std::runtime_error("No services have run with the folder " + p_line.Data.string() +
+                                 ": name theirs with --data=FOLDER, or run this as their user");
+    return Store(SettingsOf(p_line));
+}
+
+void Print(const std::vector<std::string>& p_lines, const char* p_ifNone) {
+    for (const std::string& line : p_lines) std::puts(line.c_str());
+    if (p_lines.empty()) std::puts(p_ifNone);
+}
+
 /// Runs a command. False when there is no such command.
 bool Run(const CommandLine& p_line) {
     const std::vector<std::string>& words = p_line.Words;
     if (words.empty()) {
         ServeUntilSignal(p_line);
     } else if (words.size() == 3 && words[0] == "grant") {
-        Store store(SettingsOf(p_line));
+        Store store = OpenKnown(p_line);
         Grant(store, words[1], words[2]);
         std::printf("%s has the level %s from the next connection on\n", words[1].c_str(), words[2].c_str());
-    } else if (words.size() == 1 && (words[0] == "bans" || words[0] == "reports")) {
-        Store store(SettingsOf(p_line));
-        for (const std::string& line : words[0] == "bans" ? ListBans(store) : ListReports(store))
-            std::puts(line.c_str());
+    } else if (words.size() == 1 && words[0] == "bans") {
+        Store store = OpenKnown(p_line);
+        Print(ListBans(store), "Nobody is banned");
+    } else if (words.size() == 1 && words[0] == "reports") {
+        Store store = OpenKnown(p_line);
+        Print(ListReports(store), "Nobody has reported anybody");
     } else if (words.size() == 2 && words[0] == "unban") {
-        Store store(SettingsOf(p_line));
+        Store store = OpenKnown(p_line);
         LiftBan(store, words[1]);
         std::printf("%s may play again\n", words[1].c_str());
     } else if (words.size() == 2 && words[0] == "player") {

@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "engine/Log.h"
 #include "services/Accounts.h"
+#include "services/RareLog.h"
 
 namespace Drovix::Services {
 
@@ -56,7 +56,8 @@ void Serve(Store& p_store, const Method& p_method, const Metadata& p_metadata, c
     } catch (const Refusal& refusal) {
         p_caller->End(refusal.Status, refusal.what());
     } catch (const std::exception& error) {
-        Engine::WriteLog(Engine::ELogLevel::Error, std::string(p_method.Name) + " failed: " + error.what());
+        const std::string text = std::string(p_method.Name) + " failed: " + error.what();
+        LogRarely(Engine::ELogLevel::Error, text, text);
         p_caller->End(EStatus::Internal, "The services failed; their log says why");
     }
 }

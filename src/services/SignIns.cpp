@@ -71,6 +71,8 @@ std::string PlaceOf(const std::string& p_peer) {
 static constexpr int64_t FORGETS_ONE_AFTER = 10 * MINUTE;
 
 int Tally::CountAt(const Entry& p_entry, int64_t p_now) {
+    // Somebody has put the clock back. Otherwise, a pause could last until the time that was wrong.
+    if (p_now < p_entry.Last) return 0;
     return static_cast<int>(std::max<int64_t>(0, p_entry.Count - (p_now - p_entry.Last) / FORGETS_ONE_AFTER));
 }
 
@@ -88,7 +90,8 @@ void Tally::Add(const std::string& p_key, const Limits& p_limits, int64_t p_now)
 
 int64_t Tally::PauseOf(const std::string& p_key, int64_t p_now) const {
     const auto entry = m_entries.find(p_key);
-    return entry == m_entries.end() ? 0 : std::max<int64_t>(0, entry->second.PauseEnds - p_now);
+    if (entry == m_entries.end() || CountAt(entry->second, p_now) == 0) return 0;
+    return std::max<int64_t>(0, entry->second.PauseEnds - p_now);
 }
 
 void OpenCalls::AwaitTurn(std::function<bool()> p_receive) {

@@ -1,5 +1,6 @@
 // Tests marrowvale-services as a process, and what the fixture can do to the services in the process of a test.
 #include <fcntl.h>
+#include <gmock/gmock.h>
 #include <spawn.h>
 #include <sys/wait.h>
 
@@ -172,6 +173,19 @@ TEST_F(Program, ListsAndLiftsBansAndListsReportsWhileItServes) {
     EXPECT_EQ(Start({"unban", "nobody@example.org"}).End(), 1);
 }
 
+/// An operator who is another user than the services, or forgets --data, would read that nobody is banned.
+TEST_F(Program, TakesNoEmptyFolderForAWorldWithoutBans) {
+    for (const std::vector<std::string>& command : {std::vector<std::string>{"bans"},
+                                                    {"reports"},
+                                                    {"unban", "ann@example.org"},
+                                                    {"grant", "ann@example.org", "Mod"}})
+        EXPECT_TRUE(Start(command).Says("No services have run with the folder")) << command[0];
+    EXPECT_FALSE(exists(m_folder / "services.db"));
+    EXPECT_EQ(Start({"player", "Ann"}).End(), 0);
+    EXPECT_TRUE(Start({"bans"}).Says("Nobody is banned"));
+    EXPECT_TRUE(Start({"reports"}).Says("Nobody has reported anybody"));
+}
+
 TEST_F(Program, OutlivesWhoeverReadsItsLog) {
     Process services = Start({"--listen=127.0.0.1:0"});
     const std::string address = services.Address();
@@ -234,6 +248,18 @@ TEST_F(Program, WarnsOnceADayOfACertificateThatEndsOrDoesNotWork) {
 }
 
 using Fixture = ServicesTest;
+
+TEST_F(Fixture, FillsNoLogWhileItsDatabaseFails) {
+    {
+        Call call(m_services.Store());
+        call.Db.Run("DROP TABLE lifted_bans");
+        call.Commit();
+    }
+    for (int time = 0; time < 20; ++time) m_services.Skip(0s);
+    const auto lines = std::ranges::count_if(
+        m_log.Lines(), [](const Engine::LogLine& p_line) { return p_line.Text.starts_with("Upkeep failed"); });
+    EXPECT_THAT(lines, testing::AllOf(testing::Ge(1), testing::Le(2)));
+}
 
 TEST_F(Fixture, MakesCallsFailWaitOrFindNobody) {
     const Caller ann = Player("Ann");

@@ -90,6 +90,14 @@ TEST(CallBudget, ThoseWhoAskForMuchAtOnceMayCallLessOften) {
     EXPECT_TRUE(budget.Spend("192.0.2.1", start + 1s));
 }
 
+TEST(Tally, APauseEndsWhenAWrongClockIsPutRight) {
+    constexpr int64_t NOW = 1'800'000'000'000, IN_A_YEAR = NOW + 365LL * 24 * 60 * 60 * 1000;
+    Tally tally;
+    for (int guess = 0; guess < 9; ++guess) tally.Add("ann", {5, 60'000}, IN_A_YEAR);
+    EXPECT_EQ(tally.PauseOf("ann", IN_A_YEAR), 8'000);
+    EXPECT_EQ(tally.PauseOf("ann", NOW), 0);
+}
+
 TEST(PlaceOf, IsAnAddressOrTheNetworkOfOneCustomer) {
     const std::pair<const char*, const char*> cases[] = {
         {"ipv4:127.0.0.1:5000", ""},
