@@ -98,17 +98,18 @@ struct OwnedItemsApiReader final : ARequestHandler<OwnedItemsRequest, Api::Asset
         for (; UserDBUtil::Local(DB()); co_await Engine::Seconds(RETRY_SECONDS)) {
             const auto owned = Call(DBIO(), Api::Assets::GetOwned, {user}, "Failed to get owned items");
             co_await owned;
-            if (!owned.HasFailed()) co_await Keep(user, owned.Result().Ids);
+            if (!owned.HasFailed()) Keep(user, owned.Result().Ids);
             if (!MayBeReadLater(StatusOf(owned))) co_return;
         }
     }
 
 private:
-    Engine::Routine Keep(std::string p_user, std::vector<std::string> p_ids) {
-        while (!DB().Find<Indices::DBId>(p_user)) co_await Engine::NextFrame();
+    void Keep(const std::string& p_user, const std::vector<std::string>& p_ids) const {
+        DBEntity* record = DB().Find<Indices::DBId>(p_user);
+        if (!record) return;  // somebody else has signed in meanwhile
         OwnedItems items;
         for (const std::string& id : p_ids) items.Ids.Add(id);
-        DB().Find<Indices::DBId>(p_user)->Replace(std::move(items));
+        record->Replace(std::move(items));
     }
 };
 

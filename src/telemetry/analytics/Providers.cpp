@@ -106,18 +106,35 @@ bool PlayerHasDoneAnExploration(GameContext& p_game) {
            !player->Is<Episodes::InExploration>() && player->Is<Episodes::PartOfOneExploration>();
 }
 
-bool ShowsPasswordForm(Contexts& p_client) {
-    const UIEntity* onboarding = p_client.uI.UniqueEntity<Users::UI::Onboarding>();
-    const auto* view = onboarding ? onboarding->TryGet<Views::ViewPrefabInstance>() : nullptr;
-    if (!view || !view->Instance) return false;
-    return std::ranges::any_of(view->Instance->FindAllBelow<Engine::TextField>(),
-                               [](const Engine::TextField* p_field) { return p_field->Get().IsPassword; });
-}
+/// The fields for passwords on the first screens. They are searched for only when these screens are new.
+class PasswordFields {
+public:
+    bool AreShown(Contexts& p_client) {
+        const UIEntity* onboarding = p_client.uI.UniqueEntity<Users::UI::Onboarding>();
+        const auto* view = onboarding ? onboarding->TryGet<Views::ViewPrefabInstance>() : nullptr;
+        if (view && view->Instance != m_screen) FindOn(view->Instance);
+        return std::ranges::any_of(m_fields,
+                                   [](const auto& p_field) { return p_field && p_field->Owner().IsActiveInScene(); });
+    }
+
+private:
+    void FindOn(const Engine::Ref<Engine::Object>& p_screen) {
+        m_screen = p_screen;
+        m_fields.clear();
+        if (!p_screen) return;
+        for (Engine::TextField* field : p_screen->FindAllBelow<Engine::TextField>(Engine::ESearch::All))
+            if (field->Get().IsPassword) m_fields.emplace_back(field);
+    }
+
+    Engine::Ref<Engine::Object> m_screen;
+    std::vector<Engine::Ref<Engine::TextField>> m_fields;
+};
 
 /// Nothing is filmed while a password can be typed.
 Engine::Routine RecordUntilSignIn(Contexts& p_client) {
+    PasswordFields passwords;
     for (bool isRecording = true; !isRecording || !Local(p_client.dB);) {
-        const bool mayRecord = !ShowsPasswordForm(p_client);
+        const bool mayRecord = !passwords.AreShown(p_client);
         if (std::exchange(isRecording, mayRecord) != mayRecord) Providers::SessionRecording->SetRecording(mayRecord);
         co_await NextFrame();
     }

@@ -148,16 +148,14 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
     }
 
     void SetFormats() const {
-        const auto set = [this](std::initializer_list<const char*> p_charts, float p_factor, const char* p_unit) {
-            for (const char* chart : p_charts)
-                PartOf<Chart>(Owner(), chart).LabelFormater = [=](float p_value) {
-                    return Format("%.0f%s", p_value * p_factor, p_unit);
-                };
+        const auto set = [](std::initializer_list<const Part<Chart>*> p_charts, float p_factor, const char* p_unit) {
+            for (const Part<Chart>* chart : p_charts)
+                (*chart)->LabelFormater = [=](float p_value) { return Format("%.0f%s", p_value * p_factor, p_unit); };
         };
-        set({"Tickrate", "Framerate"}, 1, "");
-        set({"BytesReceivedProvider", "BytesSentProvider", "BytesReceived", "BytesSent"},
+        set({&m_tickrate, &m_framerate}, 1, "");
+        set({&m_bytesReceivedProvider, &m_bytesSentProvider, &m_bytesReceived, &m_bytesSent},
             1 / Times::Duration{1000}.Seconds(), "kB/s");
-        set({"LastRtt", "AvgRtt"}, 1000, "ms");
+        set({&m_lastRtt, &m_avgRtt}, 1000, "ms");
     }
 
     void Display(bool p_isVisible) const {
@@ -183,42 +181,37 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
         ChartNetwork();
     }
 
-    template <class T>
-    void Push(const char* p_chart, T p_value) {
-        Engine::Ref<Chart>& chart = m_charts[p_chart];
-        if (!chart) chart = PartOf<Chart>(Owner(), p_chart);
-        chart->PushValue(static_cast<float>(p_value));
-    }
+    static void Push(const Part<Chart>& p_chart, auto p_value) { p_chart->PushValue(static_cast<float>(p_value)); }
 
-    void ChartGame() {
+    void ChartGame() const {
         using Networking::Time::PredictionDuration;
         GameContext& game = Role().game;
-        Push("Tickrate", game.Unique<FramerateInfo>().TickRate);
-        Push("Framerate", game.Unique<FramerateInfo>().RenderFrameRate);
-        if (const auto* ahead = game.TryUnique<PredictionDuration>()) Push("Prediction", ahead->Value);
+        Push(m_tickrate, game.Unique<FramerateInfo>().TickRate);
+        Push(m_framerate, game.Unique<FramerateInfo>().RenderFrameRate);
+        if (const auto* ahead = game.TryUnique<PredictionDuration>()) Push(m_prediction, ahead->Value);
     }
 
-    void ChartNetwork() {
+    void ChartNetwork() const {
         using namespace Networking;
         NetworkContext& network = Role().network;
         if (const auto* stats = network.TryUnique<NetworkProviderStats>()) {
-            Push("BytesReceivedProvider", stats->NbBytesReceived);
-            Push("BytesSentProvider", stats->NbBytesSent);
+            Push(m_bytesReceivedProvider, stats->NbBytesReceived);
+            Push(m_bytesSentProvider, stats->NbBytesSent);
         }
         if (const auto* stats = network.TryUnique<NetworkStats>()) {
-            Push("BytesReceived", stats->NbBytesReceived);
-            Push("BytesSent", stats->NbBytesSent);
-            Push("PacketsReceived", stats->NbPacketsReceived);
-            Push("PacketsSent", stats->NbPacketsSent);
-            Push("FragmentsReceived", stats->NbFragmentReceived);
-            Push("FragmentsSent", stats->NbFragmentSent);
+            Push(m_bytesReceived, stats->NbBytesReceived);
+            Push(m_bytesSent, stats->NbBytesSent);
+            Push(m_packetsReceived, stats->NbPacketsReceived);
+            Push(m_packetsSent, stats->NbPacketsSent);
+            Push(m_fragmentsReceived, stats->NbFragmentReceived);
+            Push(m_fragmentsSent, stats->NbFragmentSent);
         }
         for (const NetworkEntity& server : network.GetGroup(AllOf<Time::Rtt>())) {
-            Push("AvgRtt", server.Get<Time::Rtt>().Value);
+            Push(m_avgRtt, server.Get<Time::Rtt>().Value);
             const auto* samples = server.TryGet<Time::RttBuffer>();
             if (!samples || samples->Values.empty()) return;
             const size_t count = samples->Values.size();
-            return Push("LastRtt", samples->Values[(samples->CurrentIndex + count - 1) % count]);
+            return Push(m_lastRtt, samples->Values[(samples->CurrentIndex + count - 1) % count]);
         }
     }
 
@@ -245,7 +238,13 @@ class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, Screen
     Part<Engine::Object> m_predictionError{*this, "PredictionError"};
     Part<Engine::Label> m_status{*this, "Status"};
     Part<Engine::Label> m_memory{*this, "Memory"};
-    std::map<std::string_view, Engine::Ref<Chart>> m_charts;
+    Part<Chart> m_tickrate{*this, "Tickrate"}, m_framerate{*this, "Framerate"}, m_prediction{*this, "Prediction"};
+    Part<Chart> m_bytesReceivedProvider{*this, "BytesReceivedProvider"},
+        m_bytesSentProvider{*this, "BytesSentProvider"};
+    Part<Chart> m_bytesReceived{*this, "BytesReceived"}, m_bytesSent{*this, "BytesSent"};
+    Part<Chart> m_packetsReceived{*this, "PacketsReceived"}, m_packetsSent{*this, "PacketsSent"};
+    Part<Chart> m_fragmentsReceived{*this, "FragmentsReceived"}, m_fragmentsSent{*this, "FragmentsSent"};
+    Part<Chart> m_lastRtt{*this, "LastRtt"}, m_avgRtt{*this, "AvgRtt"};
     double m_criticalFrom = -2 * CRITICAL_SECONDS;
 };
 
