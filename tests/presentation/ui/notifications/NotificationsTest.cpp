@@ -86,6 +86,18 @@ TEST_F(Notices, OverAMenuStandOneAndWhatAsksSomething) {
     EXPECT_TRUE(Shows("Second"));
 }
 
+TEST_F(Notices, NoneLiesOnAnotherWhileTheyComeAndGo) {
+    for (int tick = 0; tick < 600; ++tick) {
+        if (tick % 23 == 0) CreateNotification(Client.uI, "News " + std::to_string(tick));
+        Match.RunTicks(1);
+        std::vector<Engine::VisibleText> news = Engine::VisibleTexts();
+        std::erase_if(news, [](const auto& p_text) { return !p_text.Text.starts_with("News"); });
+        for (size_t i = 1; i < news.size(); ++i)
+            EXPECT_FALSE(news[i].Pixels.Overlaps(news[i - 1].Pixels))
+                << news[i].Text << " on " << news[i - 1].Text << " in tick " << tick;
+    }
+}
+
 TEST_F(Notices, TheLongestNamesFitInBothLanguages) {
     namespace TermTable = Localization::TermTable;
     const std::string name(16, 'M');
