@@ -224,6 +224,7 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     RunTicks(130);
     Stop("waiting-line");
     ASSERT_NO_FATAL_FAILURE(AwaitMatch());
+    WAIT(Online, HasArrived(Player("Bo")) && Client().game.Find<Indices::PlayerByUser>(Online.IdOf("Bo")));
     Stop("match-start");
     Hold({EKey::M});
     WAIT(Online, Shows("Marked place"));

@@ -130,7 +130,8 @@ protected:
     }
 
     /// Before Ann arrives: another player of her faction in the hub. Its client is neither seen nor touched, and plays
-    /// by its `Inputs`.
+    /// by its `Inputs`. So no cinematic plays there, and the player stays in it until the test ends it: see
+    /// `CinematicStop`.
     Contexts& AddCompanion(const std::string& p_name) {
         const std::string ann = Online.IdOf("Ann"), other = Online.IdOf(p_name);
         {

@@ -143,12 +143,25 @@ class PinLevelView final : public PinViewOf<PinLevel> {
     Part<Label> m_text{*this, "Level/Text"};
 };
 
+/// Friends often lie side by side. Only the nearest distance is shown then, since two would be unreadable.
 class PinDistanceLabelView final : public PinViewOf<DistanceToLocalPlayer> {
     void OnChanged(UIEntity&, const DistanceToLocalPlayer& p_to) override { Write(Metres(p_to.Distance)); }
     void OnRemoved(UIEntity&, Removed<DistanceToLocalPlayer>) override { Write(""); }
     void Write(const std::string& p_text) { m_distance->SetText(p_text); }
 
+    void OnUpdate() override {
+        const auto* to = IsLinked() ? Entity().TryGet<DistanceToLocalPlayer>() : nullptr;
+        if (!to || !UI::IsDisplayed(&Entity())) return;
+        const Vector3 place = m_distance->Owner().WorldPosition();
+        const Vector2 size = Vector2{60, 24} * m_distance->Owner().WorldScale().X;
+        const UI::ShownNames::Name own{this, to->Distance, RectAt(Vector2{place.X, place.Y} - size / 2, size)};
+        const bool hasRoom = m_names->HasRoomFor(own);
+        m_distance->SetEnabled(hasRoom);
+        if (hasRoom && m_distance->Owner().IsActiveInScene()) m_names->Add(own);
+    }
+
     Part<Label> m_distance{*this, "Distance"};
+    UI::NamesBeside m_names{*this};
 };
 
 struct PinAimedAtSettings {

@@ -15,6 +15,7 @@
 #include "data/body/Following.h"
 #include "data/body/Physics.h"
 #include "data/body/Players.h"
+#include "data/ui/Elements.h"
 #include "data/ui/Hud.h"
 #include "data/ui/Overlays.h"
 #include "engine/physics/Collider.h"
@@ -71,6 +72,9 @@ struct PinOverlayDisplayModifier : DrovSystem {
         if (!camera) return;
         bool shows = camera->Value == Cameras::ECameraType::Fps;
         for (const UIEntity& hider : m_hiders) shows = shows && !IsDisplayed(&hider);
+        // While the screen is black, pins would hang in nothing.
+        const UIEntity* screen = UI().UniqueEntity<UI::ScreenEffectOverlay>();
+        shows = shows && !(screen && screen->Has<UI::ScreenFade>());
         PinsOverlayUtil::ReplacePinOverlayDisplayable(UI(), shows);
     }
 

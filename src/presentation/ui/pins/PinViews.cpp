@@ -47,9 +47,10 @@ private:
     Part<RectTransform> m_rect{*this};
 };
 
-static bool IsBelowOthers(const RectTransform& p_sign) {
+/// p_width is the share of the sign that isn't empty.
+static bool IsBelowOthers(const RectTransform& p_sign, float p_width) {
     Rect area = p_sign.WorldRect();
-    area = RectAt({area.X + area.Width / 4, area.Y}, {area.Width / 2, area.Height});  // most signs have empty sides
+    area = RectAt({area.X + area.Width * (1 - p_width) / 2, area.Y}, {area.Width * p_width, area.Height});
     bool isBelow = false;
     HidesPins::ForEachShown([&](const HidesPins& p_cover) { isBelow |= p_cover.Hides(area); });
     return isBelow;
@@ -60,12 +61,12 @@ class CoveredParts {
 public:
     explicit CoveredParts(Engine::Component& p_view) : m_body(p_view, "Body"), m_distance(p_view, "Distance") {}
 
-    /// Never hides a pin that the player can use.
-    void Update(const UIEntity& p_pin, const RectTransform& p_root) {
+    /// Never hides a pin that the player can use. Most pins have empty sides.
+    void Update(const UIEntity& p_pin, const RectTransform& p_root, float p_width = 0.5f) {
         const bool isUsed = p_pin.Is<PinInteractable>();
-        m_body->SetActive(isUsed || !IsBelowOthers(p_root));
+        m_body->SetActive(isUsed || !IsBelowOthers(p_root, p_width));
         // It stands below the pin.
-        if (m_distance) m_distance->Owner().SetActive(isUsed || !IsBelowOthers(*m_distance));
+        if (m_distance) m_distance->Owner().SetActive(isUsed || !IsBelowOthers(*m_distance, 0.5f));
     }
     void Hide() const { m_body->SetActive(false); }
 
@@ -76,8 +77,9 @@ private:
 
 struct PinSettings {
     bool MakesWay = false;  ///< moves down below the screen's top, hints, the minimap, the player's health ...
+    float Width = 0.5f;     ///< the share of the pin that isn't empty: a bar needs 1, or it would slide under buttons
 };
-FIELDS(PinSettings, MakesWay)
+FIELDS(PinSettings, MakesWay, Width)
 
 /// Late updates run in the order of creation. The camera is older than any pin, so it has already moved.
 class PinView final : public UIView<PinSettings> {
@@ -92,7 +94,7 @@ class PinView final : public UIView<PinSettings> {
         const auto* offset = Entity().TryGet<PinUIPositionOffset>();
         const Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
         Place(*m_rect, anchor, offset ? offset->Offset : Vector2{});
-        m_covered.Update(Entity(), *m_rect);
+        m_covered.Update(Entity(), *m_rect, Get().Width);
     }
 
     /// In a crowd, most pins are hidden. Once such a pin has faded out, its parts needn't be laid out.
