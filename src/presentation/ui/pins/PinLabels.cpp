@@ -102,8 +102,10 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges> {
     void UpdateName(float p_distance, bool p_isNear, bool p_isPerson) {
         const float scale = Owner().WorldScale().X;
         const Vector2 size{(p_isNear ? m_name->Width() : 0) + 40 * scale, 30 * scale};
-        const Vector3 place = Owner().WorldPosition();
-        const UI::ShownNames::Name own{this, p_distance, RectAt(Vector2{place.X, place.Y} - size / 2, size)};
+        const Rect pin = m_rect->WorldRect();
+        // The name is at the top of the pin.
+        const Vector2 place{CenterOf(pin).X - size.X / 2, pin.YMax() - size.Y};
+        const UI::ShownNames::Name own{this, p_distance, RectAt(place, size)};
         const bool isBehind = (p_isNear || p_isPerson) && !m_names->HasRoomFor(own);
         m_name->SetCanBeVisible(p_isNear && !isBehind);
         Fade(m_level, !isBehind);
@@ -120,6 +122,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges> {
     }
 
     UI::NamesBeside m_names{*this};
+    Part<RectTransform> m_rect{*this};
     OptionalPart<PinTextUserView> m_name{*this};
     OptionalPart<CanvasGroup> m_triangle{*this, "Triangle"}, m_healthBar{*this, "HealthBar"}, m_level{*this, "Level"};
 };
