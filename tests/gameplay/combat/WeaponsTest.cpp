@@ -1,4 +1,5 @@
 #include "data/body/Controls.h"
+#include "tests/TestHands.h"
 #include "tests/gameplay/combat/Fights.h"
 
 namespace Drovix::Combat {
@@ -138,6 +139,7 @@ TEST(Blocking, TheBatTakesHitsUntilItIsUsedUpAndRecoversAfterARest) {
     fight.Arm(1, "Bat");
     GameEntity& bat = fight.WeaponOf(1);
     const auto batHealth = [&] { return bat.Get<CurrentHealth>().Value; };
+    TestHands::PutAway(fight.Match.Client(1));  // its button is not held, and would end the block
     fight.Send<Input::Blocking>(1, {true});
     fight.Settle();
     EXPECT_LT(batHealth(), 100);
