@@ -94,8 +94,8 @@ struct BallisticProjectileTrajectory {
 FIELDS(BallisticProjectileTrajectory, StartTick, StartPosition, Direction, Speed, MaxDistance)
 COMPONENT(BallisticProjectileTrajectory, .Game = {259}, .Key = 249, .InBackup = true)
 
-/// On a server's projectile that flies: how many ticks ago its shooter saw the others when it was launched. Meanwhile
-/// no client can make that longer.
+/// On a server's projectile that flies: how many ticks ago its shooter saw the others when it was launched. It
+/// stays as it is, so that no client can make it longer during the flight.
 struct SeenAtLaunch {
     int32_t TicksAgo = 0;
 };

@@ -254,7 +254,8 @@ float GetReceivedDamage(const GameEntity& p_target, HitDamage p_hit) {
 
 void ApplyDamage(Contexts& p_role, uint32_t p_attackerId, uint32_t p_targetId, HitDamage p_hit, Vector3 p_position,
                  Vector3 p_direction) {
-    // In a replay the others stand elsewhere, so a shot past a runner would hit. The player has already seen the truth.
+    // In a replay the others stand elsewhere, so a shot that has missed a runner could hit it now. The player has
+    // already seen what the shot did.
     if (p_role.IsReplaying) return;
     const Damage damage{p_attackerId, p_targetId, TimeHelpers::Now(p_role), p_hit.Value, p_hit.HitParts,
                         p_position,   p_direction};

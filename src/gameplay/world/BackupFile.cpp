@@ -57,7 +57,7 @@ void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_no
     }
 }
 
-/// Says so now, and not only when the first backup is due.
+/// Logs an error at the start. Otherwise the operator would hear of it only when the first backup is due.
 static void WarnIfReadOnly(const path& p_file) {
     if (access(absolute(p_file).parent_path().c_str(), W_OK) != 0 && access(p_file.c_str(), W_OK) != 0)
         JDebug::LogError("This world can't be saved: " + p_file.string() + ": " +

@@ -179,7 +179,7 @@ private:
 template <class T, bool IS_MUTED>
 struct AMuteHandler : AModerationHandler<T> {
     void CarryOut(const T& p_command, const std::string& p_senderId) override {
-        // The backend checks the same for the other requests. Nobody lifts the own mute.
+        // The backend checks the same for the other requests. No moderator can end a mute of his own.
         const std::string_view target = View(p_command.TargetID);
         if (target == p_senderId || LevelOf(target) > LevelOf(p_senderId)) return;
         if (GameEntity* player = this->Game().template Find<Indices::PlayerByUser>(target))

@@ -139,7 +139,7 @@ struct DeadPoseManager : DrovSystem {
     }
 
 private:
-    /// Players who looked at the ground would see nothing else while they wait for a friend.
+    /// The eyes of a player who has fallen are so low that, after a look down, they would see only the ground.
     void LookUp(const GameEntity& p_entity) {
         GameEntity* head = Game().Find<Indices::PlayerHead>(p_entity.Get<Id>().Value);
         if (head && head->Has<Transforms::Rotation>())

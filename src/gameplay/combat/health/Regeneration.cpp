@@ -92,7 +92,8 @@ struct OutOfExplorationHealthRestorer : AHealthRestorer {
         AllOf<Player, CurrentHealth, Health, Networking::Snapshots::Authority>().NoneOf<Episodes::InExploration>();
 };
 
-/// Some modifiers never come back after a restart. In the next match the player must not wait for them.
+/// A modifier may never come back after a restart. So the player waits for the former maximum only until the match
+/// ends.
 struct HealthWhenSavedRemover : AComponentRemover<GameEntity, HealthWhenSaved> {
     static constexpr auto Whom = AllOf<Player, HealthWhenSaved>().NoneOf<Episodes::InExploration>();
 };

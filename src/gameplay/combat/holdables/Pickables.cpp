@@ -37,7 +37,7 @@ struct PickableDroppedLauncher : DrovSystem {
     }
 
 private:
-    /// Nobody could get it out of a house again. But a player can throw it over a bench.
+    /// Nobody could reach a thing that has landed inside of a house. A bench is so low that the thing flies over it.
     bool IsBehindSomething(Vector3 p_feet, Vector3 p_place) const {
         const LayerMask obstacles = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
         const Vector3 eyes = p_feet + UP * 1.7f, way = p_place + UP * 0.6f - eyes;

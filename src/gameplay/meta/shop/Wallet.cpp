@@ -119,7 +119,7 @@ private:
                 const auto& [user, money] = *p_gains.UserMoney.begin();
                 const WalletOperationRequest request{user, static_cast<int32_t>(money), p_rewardKey};
                 m_routines.Start(DB::Settle(Role(), request, DB::StatusOf(added)));
-                // The answer to a repeated call is as old as its first one.
+                // The backend answers a repeated call as it did the first time, and the balance may have changed since.
                 if (!added.HasFailed()) DBIO().CreateEntity().Add<ReadWalletRequest>({user});
             } else if (!added.HasFailed()) {
                 co_await UpdateWallets(added.Result());

@@ -145,7 +145,7 @@ private:
     }
 };
 
-/// When a world is updated during a match, a point may go.
+/// A team gets another point when an update of the content, during a match, has removed its own.
 struct SpawnPointRefRemover : DrovSystem {
     static constexpr auto Whom = AllOf<SpawnPointRef, Authority>();
     void Update(GameEntity& p_team) {

@@ -321,7 +321,7 @@ private:
     uint32_t m_nextCheckTick = 0;
 };
 
-/// Nobody waits any more who could read why.
+/// A team that no longer waits needs no reason for it.
 struct ReasonToWaitRemover : DrovSystem {
     static constexpr auto Whom = AllOf<TeamPlayers>().AnyOf<RunningMatch, NoMatchServer>().NoneOf<InWaitingLine>();
     void Update(GameEntity& p_team) {

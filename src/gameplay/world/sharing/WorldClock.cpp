@@ -44,7 +44,7 @@ static AnyComponent Later(const TypeRecord& p_type, const AnyComponent& p_compon
     const std::vector<TypeMembers::Field>& fields = p_type.Info.Members().Fields;
     if (std::ranges::none_of(fields, holdsTicks)) return {};
     std::string text;
-    int zeroed = 0;  // a bad number must not stop the clock
+    int zeroed = 0;  // a number that JSON can't hold, such as infinity, becomes 0
     WriteJson(p_type.Info, p_type.ValueOf(p_component), text, {.ZeroedNumbers = &zeroed});
     AnyComponent later = p_type.FromJson(text);
     for (const TypeMembers::Field& field : fields | std::views::filter(holdsTicks)) {
@@ -99,8 +99,8 @@ private:
         return p_clock.Tick + static_cast<uint32_t>(ticks % UINT32_MAX);
     }
 
-    /// All that began or will end at some tick does so as long before or after the new one. Otherwise a restored match
-    /// would lose the time for which its server was away, and its players would be taken for long gone.
+    /// Moves the ticks of all components with the clock, so that a timer has as much time left as before. Otherwise a
+    /// restored match would lose the time for which its server was away, and its players would be taken for long gone.
     void MoveTicks(uint32_t p_by) const {
         const GameMarkingDisabler unmarked;  // what the world knows of a player is in its own ticks already
         for (Context* context :
@@ -113,7 +113,7 @@ private:
                             entity->Put(number, std::move(later));
         }
     }
-    /// Players don't seem to have been here for longer.
+    /// Moves the ticks in which players came, so that the jump doesn't count as time that they have spent here.
     void KeepAges(uint32_t p_by) const {
         for (GameEntity& player : Game().GetGroup(AllOf<Times::CreationTick>()))
             player.Replace<Times::CreationTick>({player.Get<Times::CreationTick>().Tick + p_by});
