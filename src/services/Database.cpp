@@ -82,7 +82,7 @@ constexpr const char* VERSIONS[] = {R"(
 void Database::Closer::operator()(sqlite3* p_connection) const { sqlite3_close(p_connection); }
 void Database::Closer::operator()(sqlite3_stmt* p_statement) const { sqlite3_finalize(p_statement); }
 
-Database::Database(const std::filesystem::path& p_file) : m_file(p_file) {
+Database::Database(const std::filesystem::path& p_file, bool p_upgrades) : m_file(p_file) {
     // The file is made here, because SQLite would let everybody read it. The journal gets the same rights as the file.
     if (const int made = open(p_file.c_str(), O_CREAT | O_EXCL | O_WRONLY, S_IRUSR | S_IWUSR); made >= 0) close(made);
     sqlite3* connection = nullptr;
@@ -95,13 +95,16 @@ Database::Database(const std::filesystem::path& p_file) : m_file(p_file) {
     // commits may be missing, but none is incomplete.
     Run("PRAGMA synchronous = NORMAL");
     Run("PRAGMA foreign_keys = ON");
-    CreateTables();
+    CreateTables(p_upgrades);
 }
 
-void Database::CreateTables() {
+void Database::CreateTables(bool p_upgrades) {
     Begin();
     const auto found = static_cast<size_t>(First("PRAGMA user_version")->Number());
     if (found > std::size(VERSIONS)) throw std::runtime_error(m_file + " is from a newer version of this program");
+    if (found > 0 && found < std::size(VERSIONS) && !p_upgrades)
+        throw std::runtime_error(m_file +
+                                 " is from an older version of this program. Restart the services: they upgrade it");
     for (size_t version = found; version < std::size(VERSIONS); ++version) {
         const std::string script = VERSIONS[version] + ("PRAGMA user_version = " + std::to_string(version + 1));
         Check(sqlite3_exec(m_connection.get(), script.c_str(), nullptr, nullptr, nullptr));

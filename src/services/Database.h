@@ -41,8 +41,8 @@ public:
     };
     using Values = std::initializer_list<std::variant<std::string_view, int64_t, Blob>>;
 
-    /// Creates the file and its tables when they are missing.
-    explicit Database(const std::filesystem::path& p_file);
+    /// Creates the file and its tables when they are missing. A file of an older version is upgraded, or an error.
+    explicit Database(const std::filesystem::path& p_file, bool p_upgrades = true);
 
     std::vector<Row> All(Sql p_sql, Values p_values = {});
     std::optional<Row> First(Sql p_sql, Values p_values = {});
@@ -60,7 +60,7 @@ private:
         void operator()(sqlite3_stmt* p_statement) const;
     };
 
-    void CreateTables();
+    void CreateTables(bool p_upgrades);
     sqlite3_stmt* Prepare(Sql p_sql, Values p_values);
     void Check(int p_result) const;
 

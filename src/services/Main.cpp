@@ -173,7 +173,10 @@ Store OpenKnown(const CommandLine& p_line) {
     if (!exists(p_line.Data / "services.db"))
         throw std::runtime_error("No services have run with the folder " + p_line.Data.string() +
                                  ": name theirs with --data=FOLDER, or run this as their user");
-    return Store(SettingsOf(p_line));
+    // After an update, the old services may still run, and they don't know the new tables.
+    Settings settings = SettingsOf(p_line);
+    settings.UpgradesDatabase = false;
+    return Store(std::move(settings));
 }
 
 void Print(const std::vector<std::string>& p_lines, const char* p_ifNone) {

@@ -41,7 +41,7 @@ void Ban(Call& p_call, const V1::UserBan& p_request) {
     RequireUser(p_call, p_request.user_id());
     RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
     RequireLength("The reason", p_request.reason(), 0, LONGEST_REASON);
-    // Then nobody could play.
+    // Without its account, a game server lets nobody play.
     if (p_call.Db.First("SELECT 1 FROM users WHERE id = ? AND level = 'Server'", {p_request.user_id()}))
         throw Refusal(EStatus::FailedPrecondition, "A server's account cannot be banned");
     p_call.Db.Run("REPLACE INTO bans VALUES (?, ?, ?, ?)",

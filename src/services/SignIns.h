@@ -1,4 +1,4 @@
-// Protects passwords from guessing, and those who know theirs from the crowd of those who guess.
+// Protects passwords from guessing. Players who know theirs never wait for people who guess.
 #pragma once
 #include <atomic>
 #include <chrono>

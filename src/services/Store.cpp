@@ -17,7 +17,7 @@ static std::filesystem::path Prepare(const Settings& p_settings) {
 
 Store::Store(Settings p_settings)
     : m_settings(std::move(p_settings)),
-      m_database(Prepare(m_settings)),
+      m_database(Prepare(m_settings), m_settings.UpgradesDatabase),
       m_placeKey(KeptSecret(m_settings.Folder / "places.env", "PLACES_KEY")) {}
 
 Call::Call(Store& p_store, std::shared_ptr<ICaller> p_caller)

@@ -19,7 +19,8 @@ struct Settings {
     std::filesystem::path Folder;  ///< of the database and the credentials; made when missing
     Services::Catalogue Catalogue;
     std::function<std::chrono::system_clock::time_point()> Clock = std::chrono::system_clock::now;
-    bool HashesCheaply = false;  ///< for tests, which sign in hundreds of users
+    bool HashesCheaply = false;    ///< for tests, which sign in hundreds of users
+    bool UpgradesDatabase = true;  ///< false while services of an older version may use it
 };
 
 /// The connection to the caller of a method. Any thread. After End, the other functions do nothing.

@@ -99,6 +99,16 @@ TEST_F(Upgrade, ForgetsThePlacesOfVersion4WhoseAddressesCanBeGuessed) {
     EXPECT_EQ(m_anybody.SignedIn({"ann@example.org", "right"}).SignIn["user_created"], false);
 }
 
+/// Such as `bans`, after an update and before the restart.
+TEST_F(Upgrade, ACommandChangesNoTablesThatOlderServicesMayUse) {
+    m_services.Stop();
+    const TestFolder folder;
+    RunSql(folder / "services.db", Version3());
+    const Settings settings{.Folder = folder, .Catalogue = m_services.Catalogue(), .UpgradesDatabase = false};
+    EXPECT_THROW(Store store(settings), std::runtime_error);
+    RunSql(folder / "services.db", "INSERT INTO waiting VALUES (100, (SELECT id FROM users WHERE name = 'Annie'), 0)");
+}
+
 TEST_F(Upgrade, RefusesANewerDatabaseAndLeavesItAlone) {
     try {
         StartWith("CREATE TABLE future (x); PRAGMA user_version = 1000");

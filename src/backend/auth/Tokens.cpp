@@ -34,7 +34,8 @@ struct BackendHelper {
         JDebug::Log("Error signing up with " + p_account.Login + ": " + signUp.ErrorMessage());
     }
 
-    /// All others can pass by themselves, for example when the services have room on their disk again.
+    /// True when the backend refuses the account itself. Other errors can pass by themselves, for example when the
+    /// services have room on their disk again.
     static bool IsRefusal(EStatus p_status) {
         using enum EStatus;
         return p_status == Unauthenticated || p_status == PermissionDenied || p_status == InvalidArgument ||

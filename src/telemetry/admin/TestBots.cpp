@@ -36,7 +36,7 @@ class ABotHelper : public DrovSystem {
 protected:
     static constexpr std::string_view BOT_NAME = "Bot";
 
-    /// Any player may choose that name, so the connection must also be a bot's.
+    /// A person can get that name too, so the connection must also be a bot's.
     bool IsTestBot(const GameEntity& p_player) {
         const auto* client = p_player.TryGet<Networking::NetworkClientRef>();
         const NetworkEntity* connection = client ? Network().Find<Indices::NetworkClientId>(client->Id) : nullptr;
