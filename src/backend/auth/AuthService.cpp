@@ -100,27 +100,27 @@ AuthOperation AuthService::QuickSignIn() {
         return Failed(EAuthError::FreshRestart, "Fresh restart.");
     }
     if (m_hasLeft) return Failed(EAuthError::NoCachedCredentials, "The player has left the account.");
-    // The options name the account of the start. Somebody may have signed in with another one since then.
-    const bool isOfOptions = !m_last || m_last->Email == CLIOptions::Email();
-    if (isOfOptions && !IsEmpty(CLIOptions::Email()) && !IsEmpty(CLIOptions::Password()))
-        return SignInWithPassword(*CLIOptions::Email(), *CLIOptions::Password());
-    if (CLIOptions::IsBot()) return BotLogin();
+    // The options name the account of the start. Since then, the player may have signed in with another one, or have
+    // deleted this one, and the password would make it again.
+    const bool isNamed = !IsEmpty(CLIOptions::Email()) && !IsEmpty(CLIOptions::Password());
+    if (isNamed && !m_quickToken) return SignInWithPassword(*CLIOptions::Email(), *CLIOptions::Password());
+    if (CLIOptions::IsBot() && !isNamed) return BotLogin();
     if (!KeyChain::KeyExist(QUICK_SIGN_IN_TOKEN) || !KeyChain::KeyExist(USER_ID))
         return Failed(EAuthError::NoCachedCredentials, "No credentials in cache.");
     // Another window on this device may have stored another account.
-    const std::string token = m_last ? m_last->QuickSigninToken : KeyChain::GetString(QUICK_SIGN_IN_TOKEN);
+    const std::string token = m_quickToken ? *m_quickToken : KeyChain::GetString(QUICK_SIGN_IN_TOKEN);
     return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {token}));
 }
 
 AuthOperation AuthService::SignInWithPassword(const std::string& p_email, const std::string& p_password) {
     if (p_email.empty()) return Failed(EAuthError::NoEmail, "Email address is empty.");
     if (p_password.empty()) return Failed(EAuthError::NoPassword, "Password is empty.");
-    return Begin(Call(m_role.dBIO, Api::LoginPasswordConnection::Signin, {p_email, p_password}), p_email);
+    return Begin(Call(m_role.dBIO, Api::LoginPasswordConnection::Signin, {p_email, p_password}));
 }
 
-AuthOperation AuthService::Begin(AsyncOperation<SignInResult> p_signin, Text p_email) {
+AuthOperation AuthService::Begin(AsyncOperation<SignInResult> p_signin) {
     const AuthOperation operation;
-    m_routines.Start(SignInCompletion(std::move(p_signin), std::move(p_email), operation));
+    m_routines.Start(SignInCompletion(std::move(p_signin), operation));
     return operation;
 }
 
@@ -142,18 +142,17 @@ Engine::Routine AuthService::AskProvider(IOAuthTokenProvider& p_provider, AuthOp
     co_await p_provider.SignIn(token);
     if (token.HasFailed()) co_return p_operation.Fail(static_cast<int32_t>(EAuthError::Provider), token.ErrorMessage());
     const auto signin = Call(m_role.dBIO, Api::OAuthConnection::Signin, {p_provider.ProviderType(), token.Result()});
-    co_await SignInCompletion(signin, {}, p_operation);
+    co_await SignInCompletion(signin, p_operation);
 }
 
-Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_signin, Text p_email,
-                                              AuthOperation p_operation) {
+Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_signin, AuthOperation p_operation) {
     co_await p_signin;
     if (p_signin.HasFailed()) JDebug::LogWarning(std::string(FAILED) + ": " + p_signin.ErrorMessage());
     if (FailsWith(p_operation, p_signin)) co_return;
     const SignInResult& result = p_signin.Result();
     KeyChain::SetString(QUICK_SIGN_IN_TOKEN, result.QuickSigninToken);
     KeyChain::SetString(USER_ID, result.UserId);
-    m_last = {std::move(p_email), result.QuickSigninToken};
+    m_quickToken = result.QuickSigninToken;
     m_hasLeft = false;
     if (const auto* before = UserDBUtil::Local(m_role.dB); before && before->Id != result.UserId)
         co_await LeaveBackend(m_role);

@@ -55,17 +55,11 @@ public:
     JAction<> OnSignUp;  ///< called instead when the account is new
 
 private:
-    /// The account that has signed in here last.
-    struct LastSignIn {
-        Text Email;  ///< only after a sign-in with a password
-        std::string QuickSigninToken;
-    };
-
-    AuthOperation Begin(AsyncOperation<SignInResult> p_signin, Text p_email = {});
+    AuthOperation Begin(AsyncOperation<SignInResult> p_signin);
     AuthOperation SignInThrough(IOAuthTokenProvider* p_provider);
     AuthOperation BotLogin();
     Engine::Routine AskProvider(IOAuthTokenProvider& p_provider, AuthOperation p_operation);
-    Engine::Routine SignInCompletion(AsyncOperation<SignInResult> p_signin, Text p_email, AuthOperation p_operation);
+    Engine::Routine SignInCompletion(AsyncOperation<SignInResult> p_signin, AuthOperation p_operation);
     Engine::Routine EndBotLogin(AuthOperation p_signIn, AuthOperation p_operation);
     void LeaveServer();
     void SetLocalUser(const Api::User& p_user, const std::string& p_avatarId);
@@ -73,7 +67,7 @@ private:
     Contexts& m_role;
     const std::unique_ptr<IOAuthTokenProvider> m_apple = MakeAppleTokenProvider();
     const std::unique_ptr<IOAuthTokenProvider> m_google = MakeGoogleTokenProvider();
-    std::optional<LastSignIn> m_last;
+    Text m_quickToken;  ///< of the last sign-in
     std::string m_botId;
     bool m_hasForgotten = false;
     bool m_hasLeft = false;

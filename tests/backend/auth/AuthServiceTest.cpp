@@ -96,17 +96,20 @@ TEST(AuthService, StaysWithTheAccountThatSignedInLastAfterASleep) {
     AuthService& auth = client.State<AuthService>();
     const auto [annsEmail, annsPassword] = online.Services.Player("Ann");
     const auto [bobsEmail, bobsPassword] = online.Services.Player("Bob");
-    const auto quickUser = [&] {
+    const auto signIn = [&] {
         const Replaced options(CLIOptions::Current, {.Email = annsEmail, .Password = annsPassword});
-        return online.Ended(auth.QuickSignIn()).Result().UserId;
+        return online.Ended(auth.QuickSignIn());
     };
-    EXPECT_EQ(quickUser(), online.IdOf("Ann"));
+    EXPECT_EQ(signIn().Result().UserId, online.IdOf("Ann"));
     const std::string annsToken = KeyChain::GetString("Auth.QuickSignInToken");
     online.Ended(auth.SignInWithPassword(bobsEmail, bobsPassword));
     KeyChain::SetString("Auth.QuickSignInToken", annsToken);  // as another window on the same device does
-    for (int sleeps = 0; sleeps < 2; ++sleeps) EXPECT_EQ(quickUser(), online.IdOf("Bob"));
-    online.Ended(auth.SignInWithPassword(annsEmail, annsPassword));
-    EXPECT_EQ(quickUser(), online.IdOf("Ann"));
+    for (int sleeps = 0; sleeps < 2; ++sleeps) EXPECT_EQ(signIn().Result().UserId, online.IdOf("Bob"));
+
+    const std::string ann = online.Ended(auth.SignInWithPassword(annsEmail, annsPassword)).Result().UserId;
+    online.Ended(Call(client.dBIO, Api::Users::Delete, {ann}));
+    AuthUtil::ClearCredentials();
+    EXPECT_EQ(ErrorOf(signIn()), EAuthError::NoCachedCredentials) << "a deleted account must not come back";
 }
 
 TEST(AuthService, NothingThatOneUserHasAskedForIsDoneForTheNext) {
