@@ -61,8 +61,10 @@ protected:
     /// Things may have changed since somebody has accepted.
     bool CanJoin(const GameEntity& p_player, const GameEntity* p_team) const {
         return IsOfPlayers(p_team) && !p_team->Is<Destroyed>() && !AreOpposed(p_player, *p_team) &&
-               !WouldLeaveMatch(p_player, *p_team) &&
-               MembersOf(*p_team) + NewcomersOf(this->Game(), *p_team) < Settings().PlayersPerTeam;
+               !WouldLeaveMatch(p_player, *p_team) && !IsFull(*p_team);
+    }
+    bool IsFull(const GameEntity& p_team) const {
+        return MembersOf(p_team) + NewcomersOf(this->Game(), p_team) >= Settings().PlayersPerTeam;
     }
 
     /// Notifies a player. Does nothing for bots, and for players without a connection.
@@ -330,8 +332,11 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         if (joiner.Has<TeamRef>() && !IsOfPlayers(TeamOf(Game(), joiner)))
             return JDebug::LogError(Format("Corrupted team entity with id %u", joiner.Get<TeamRef>().TeamId));
         const GameEntity* team = Game().Find<Indices::Id>(p_join.TeamId);
-        if (!CanJoin(joiner, team)) return;
-
+        if (!CanJoin(joiner, team)) {
+            // Others may have joined after the invitation.
+            if (IsOfPlayers(team) && IsFull(*team)) Tell(&joiner, {"Team.Full"});
+            return;
+        }
         joiner.Replace<TeamRef>({p_join.TeamId});
         joiner.Replace<TeamNameRef>({team->Get<Team>().Name});
         Tell(&joiner, Settings().YouJoinedNotificationTerm);

@@ -109,6 +109,8 @@ TEST_F(Teaming, JoinsOfOneTickDoNotOverfillATeam) {
     Players.Match.RunTicks(10);
     EXPECT_EQ(SizeOfTeam(0), 4u);
     EXPECT_EQ(Count<Team>(), 2u);
+    for (int guest = 1; guest < 5; ++guest)
+        EXPECT_EQ(WasTold(guest, "That team is full"), SizeOfTeam(guest) == 1) << guest;
 }
 
 TEST_F(Teaming, NobodyCanUseUpTheInvitationsOfOthers) {
