@@ -64,7 +64,7 @@ void DrawNothing() {
     glClear = [](GLbitfield) {};
     glDrawArrays = [](GLenum, GLint, GLsizei) {};
     glDrawElements = [](GLenum, GLsizei, GLenum, const void*) {};
-    glDrawElementsInstanced = [](GLenum, GLsizei, GLenum, const void*, GLsizei) {};
+    glDrawElementsInstancedBaseInstanceEXT = [](GLenum, GLsizei, GLenum, const void*, GLsizei, GLuint) {};
     glBlitFramebuffer = [](GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLbitfield, GLenum) {};
 }
 
@@ -98,7 +98,8 @@ struct TimedCall<FUNCTION, void (*)(TArguments...)> {
 };
 void TimeDrawing() {
     TimedCall<epoxy_glDrawElements, decltype(epoxy_glDrawElements)>::Install();
-    TimedCall<epoxy_glDrawElementsInstanced, decltype(epoxy_glDrawElementsInstanced)>::Install();
+    TimedCall<epoxy_glDrawElementsInstancedBaseInstanceEXT,
+              decltype(epoxy_glDrawElementsInstancedBaseInstanceEXT)>::Install();
     TimedCall<epoxy_glDrawArrays, decltype(epoxy_glDrawArrays)>::Install();
 }
 

@@ -50,6 +50,20 @@ void SetVertexAttributes() {
     Gl::Attribute(Look, 4, GL_UNSIGNED_BYTE, STRIDE, offsetof(TVertex, Tint));
 }
 
+/// Has the instances of the list that is being drawn. All meshes read them from here.
+GLuint InstanceBuffer() {
+    static const Gl::Name buffer(Gl::EKind::Buffer);
+    return buffer;
+}
+
+/// Tells the bound vertex array where its instances begin.
+void SetInstances(size_t p_first) {
+    constexpr size_t STRIDE = sizeof(DrawList::Instance);
+    glBindBuffer(GL_ARRAY_BUFFER, InstanceBuffer());
+    for (GLuint i = 0; i < 4; ++i)
+        Gl::Attribute(FirstOfInstance + i, 4, GL_FLOAT, STRIDE, p_first * STRIDE + i * sizeof(Float4), 1);
+}
+
 struct UploadedMesh {
     explicit UploadedMesh(const RenderMesh& p_mesh) : HasShortIndices(p_mesh.Vertices.size() <= UINT16_MAX) {
         glBindVertexArray(Array);
@@ -61,6 +75,7 @@ struct UploadedMesh {
         Gl::Fill(GL_ARRAY_BUFFER, Vertices, std::vector<PackedVertex>(p_mesh.Vertices.begin(), p_mesh.Vertices.end()),
                  GL_STATIC_DRAW);
         SetVertexAttributes<PackedVertex>();
+        SetInstances(0);
         if (p_mesh.Skin.empty()) return;
         for (const VertexSkin& skin : p_mesh.Skin) HasFourBones |= skin.Weights[2] + skin.Weights[3] > 0;
         Gl::Fill(GL_ARRAY_BUFFER, Skin = Gl::Name(Gl::EKind::Buffer), p_mesh.Skin, GL_STATIC_DRAW);
@@ -140,7 +155,7 @@ BatchDrawer::BatchDrawer() {
 void BatchDrawer::Begin(const DrawList& p_list, int32_t p_shadowTaps) {
     m_list = &p_list;
     m_shadowTaps = p_shadowTaps;
-    Gl::Fill(GL_ARRAY_BUFFER, m_instances, p_list.Instances);
+    Gl::Fill(GL_ARRAY_BUFFER, InstanceBuffer(), p_list.Instances);
     if (p_list.Corners.empty()) return;
     Gl::Fill(GL_ARRAY_BUFFER, m_corners, p_list.Corners);
     if (p_list.Corners.size() <= m_indexedCorners) return;
@@ -237,25 +252,23 @@ void BatchDrawer::Draw(const DrawList::Batch& p_batch) {
 void BatchDrawer::DrawMesh(const DrawList::Batch& p_batch, const Gl::Program& p_program) {
     const UploadedMesh& mesh = Uploaded(*p_batch.Mesh);
     glBindVertexArray(mesh.Array);
-    if (p_batch.BoneRows > 0) {
-        // A mesh with bones is drawn alone, and its bones take the place of the pose.
-        const Color tint = m_list->Instances[p_batch.First].Tint;
-        glDisableVertexAttribArray(FirstOfInstance + 3);
-        glVertexAttrib4f(FirstOfInstance + 3, tint.R, tint.G, tint.B, tint.A);
-        glUniform4fv(p_program.BonesLocation, static_cast<GLsizei>(p_batch.BoneRows),
+    if (p_batch.BoneRows > 0)
+        glUniform4fv(p_program.At().Bones, static_cast<GLsizei>(p_batch.BoneRows),
                      m_list->BoneRows[p_batch.FirstBoneRow].data());
-    } else {
-        glBindBuffer(GL_ARRAY_BUFFER, m_instances);
-        constexpr size_t STRIDE = sizeof(DrawList::Instance);
-        for (GLuint i = 0; i < 4; ++i)
-            Gl::Attribute(FirstOfInstance + i, 4, GL_FLOAT, STRIDE, p_batch.First * STRIDE + i * sizeof(Float4), 1);
-    }
     glFrontFace(p_batch.IsMirrored ? GL_CCW : GL_CW);
+    const auto indexCount = static_cast<GLsizei>(p_batch.Triangles.IndexCount);
+    const GLenum indexType = mesh.HasShortIndices ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
     const size_t indexSize = mesh.HasShortIndices ? sizeof(uint16_t) : sizeof(uint32_t);
-    glDrawElementsInstanced(GL_TRIANGLES, static_cast<GLsizei>(p_batch.Triangles.IndexCount),
-                            mesh.HasShortIndices ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT,
-                            reinterpret_cast<const void*>(p_batch.Triangles.FirstIndex * indexSize),
-                            static_cast<GLsizei>(p_batch.Count));
+    const auto* firstIndex = reinterpret_cast<const void*>(p_batch.Triangles.FirstIndex * indexSize);
+    const auto count = static_cast<GLsizei>(p_batch.Count);
+    // Mesa compiles a second program, for 60 ms, when a vertex array changes often.
+    static const bool STARTS_ANYWHERE = epoxy_has_gl_extension("GL_EXT_base_instance");
+    if (STARTS_ANYWHERE) {
+        glDrawElementsInstancedBaseInstanceEXT(GL_TRIANGLES, indexCount, indexType, firstIndex, count, p_batch.First);
+    } else {
+        SetInstances(p_batch.First);
+        glDrawElementsInstanced(GL_TRIANGLES, indexCount, indexType, firstIndex, count);
+    }
     Count(uint64_t{p_batch.Count} * p_batch.Triangles.IndexCount / 3);
 }
 

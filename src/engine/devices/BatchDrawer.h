@@ -45,7 +45,6 @@ private:
     Prepared m_prepared;
     const Gl::Program* m_program = nullptr;  // of m_prepared
     int32_t m_shadowTaps = 0;
-    Gl::Name m_instances{Gl::EKind::Buffer};
     Gl::Name m_quads{Gl::EKind::VertexArray};
     Gl::Name m_corners{Gl::EKind::Buffer};
     Gl::Name m_quadIndices{Gl::EKind::Buffer};

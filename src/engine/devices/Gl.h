@@ -69,14 +69,18 @@ public:
 
     GLuint Name() const { return m_name; }
     void Use() const { glUseProgram(m_name); }
-    /// -1 when the program doesn't use it.
-    GLint Location(std::string_view p_uniform) const;
     /// Uses the program, and sets each uniform whose name starts with "_" from the values, or else from the shader
     /// globals. Textures take the units from p_firstUnit up; p_map is the "_BaseMap" when the values have none.
     void Apply(const ShaderValues& p_values, Texture* p_map = nullptr, GLint p_firstUnit = 0) const;
 
     static constexpr GLint SHADOW_UNIT = 15;  ///< belongs to the uniform "shadowMap"
-    GLint BonesLocation = -1;
+    /// The uniforms that no material sets. A program ignores values for those that it doesn't have.
+    struct Locations {
+        GLint Bones = -1;
+        GLint WorldToClip = -1, Shown = -1;  ///< of the interface
+        GLint WorldToMask = -1, Mask = -1;
+    };
+    const Locations& At() const { return m_at; }
 
 private:
     struct Uniform {
@@ -86,6 +90,8 @@ private:
         GLint Count = 0;
     };
     void Build(const std::string& p_source);
+    /// -1 when the program doesn't use it.
+    GLint Location(std::string_view p_uniform) const;
     static void SetNumbers(const Uniform& p_uniform, const ShaderValues::Value* p_value);
 
     std::string m_shader;
@@ -94,6 +100,7 @@ private:
     GLuint m_name = 0;
     std::vector<Uniform> m_uniforms;  // those of materials
     std::vector<Uniform> m_others;
+    Locations m_at;
     // The uniforms keep these values while other programs are used.
     mutable bool m_isSet = false;
     mutable uint64_t m_values = 0, m_globals = 0;

@@ -73,7 +73,7 @@ void Program::Build(const std::string& p_source) {
     }
     std::ranges::sort(m_uniforms, {}, &Uniform::Name);  // see Apply
     Use();
-    BonesLocation = Location("bones");
+    m_at = {Location("bones"), Location("worldToClip"), Location("shown"), Location("worldToMask"), Location("mask")};
     glUniform1i(Location("shadowMap"), SHADOW_UNIT);
 }
 

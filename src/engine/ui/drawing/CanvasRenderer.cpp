@@ -47,18 +47,18 @@ private:
         const Gl::Program* program =
             look ? Gl::Program::Find(look->Shader, look->Keywords, defines) : Gl::Program::Find("Ui", {}, defines);
         if (!program) return;
+        const Gl::Program::Locations& at = program->At();
         program->Use();
         static const ShaderValues NONE;
         program->Apply(look ? *look : NONE, p_batch.Map.get());
-        glUniformMatrix4fv(program->Location("worldToClip"), 1, GL_FALSE, p_worldToClip.Columns[0].data());
-        if (look)
-            glUniform4f(program->Location("shown"), p_batch.Uv.X, p_batch.Uv.Y, p_batch.Uv.Width, p_batch.Uv.Height);
+        glUniformMatrix4fv(at.WorldToClip, 1, GL_FALSE, p_worldToClip.Columns[0].data());
+        if (look) glUniform4f(at.Shown, p_batch.Uv.X, p_batch.Uv.Y, p_batch.Uv.Width, p_batch.Uv.Height);
         if (p_batch.Clip >= 0) {
             const Clip& clip = Quads.Clips[p_batch.Clip];
             Matrix toMask = clip.Frame.Inverse();
             toMask.Position -= {CenterOf(clip.Area).X, CenterOf(clip.Area).Y, 0};
-            glUniformMatrix4fv(program->Location("worldToMask"), 1, GL_FALSE, Matrix4::From(toMask).Columns[0].data());
-            glUniform3f(program->Location("mask"), clip.Area.Width / 2, clip.Area.Height / 2, clip.Radius);
+            glUniformMatrix4fv(at.WorldToMask, 1, GL_FALSE, Matrix4::From(toMask).Columns[0].data());
+            glUniform3f(at.Mask, clip.Area.Width / 2, clip.Area.Height / 2, clip.Radius);
         }
         glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(p_batch.Count / 4 * 6), GL_UNSIGNED_INT,
                        reinterpret_cast<const void*>(p_batch.First / 4 * 6 * sizeof(uint32_t)));
