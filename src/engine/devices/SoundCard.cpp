@@ -58,11 +58,14 @@ private:
 
     void Watch(const std::stop_token& p_end);
     void OpenMissing();
+    void StartDriver();
     bool AreSomeOpen() const;
 
     std::mutex m_mutex;
     std::condition_variable_any m_ending;
-    std::vector<SoundLine*> m_lines;  // guarded
+    std::vector<SoundLine*> m_lines;  // guarded, like the next two
+    std::string m_driver;             // the last one that had a device
+    std::chrono::steady_clock::time_point m_lastHeard;
     std::jthread m_watch;
 };
 
@@ -165,12 +168,23 @@ bool SoundDevices::AreSomeOpen() const {
     return std::ranges::any_of(m_lines, [](const SoundLine* p_line) { return p_line->Device() != 0; });
 }
 
+/// Only a new start finds a sound server that has come, or come back.
+void SoundDevices::StartDriver() {
+    // A sound server that restarts needs its devices. If the game took one directly meanwhile, the server could not
+    // have it back, and all other programs would be silent.
+    constexpr auto PATIENCE = 10s;
+    const bool isAwaited = !m_driver.empty() && std::chrono::steady_clock::now() < m_lastHeard + PATIENCE;
+    SDL_AudioInit(isAwaited ? m_driver.c_str() : nullptr);
+}
+
 void SoundDevices::OpenMissing() {
     for (SoundLine* line : m_lines) line->CloseIfLost();
-    // Only a new start finds a sound server that has come, or come back.
-    if (!AreSomeOpen()) SDL_AudioInit(nullptr);
+    if (!AreSomeOpen()) StartDriver();
     for (SoundLine* line : m_lines)
         if (line->Device() == 0) line->Open();
+    if (!AreSomeOpen()) return;
+    m_driver = SDL_GetCurrentAudioDriver();
+    m_lastHeard = std::chrono::steady_clock::now();
 }
 
 void SoundDevices::Watch(const std::stop_token& p_end) {
