@@ -10,7 +10,7 @@
 #include "data/realm/Realms.h"
 #include "data/ui/Overlays.h"
 #include "engine/devices/Display.h"
-#include "engine/render/Lighting.h"
+#include "engine/input/Screen.h"
 #include "net/commands/CommandHandler.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
 #include "presentation/rendering/ShaderPreparation.h"
@@ -34,6 +34,16 @@ const GraphicSettings& GetGraphicSettings(Contexts& p_role, EGraphicQuality p_qu
     return p_quality == High  ? config.HighQualitySettings
            : p_quality == Mid ? config.MidQualitySettings
                               : config.LowQualitySettings;
+}
+
+Engine::RenderSettings QualityFor(const GraphicSettings& p_settings) {
+    // Smoothing and the resolution of shadows come from the engine's preset with the same number.
+    auto quality = Engine::RenderSettings::Of(Engine::ERenderPreset(p_settings.Quality));
+    quality.RenderScale = std::min(p_settings.MaxResolutionWidth / Engine::Screen::Width(), 1.f);
+    quality.DetailBias = p_settings.LoDBias;
+    quality.ShadowDistance = p_settings.ShadowDistance;
+    quality.IsBatching = p_settings.SRPBatching;
+    return quality;
 }
 
 std::optional<EGraphicQuality> TryGetSavedQuality() {
@@ -139,12 +149,9 @@ struct GraphicSettingsApplier : DrovSystem {
 
     void Update(GameEntity& p_entity) {
         const GraphicSettings& settings = p_entity.Get<GraphicSettings>();
-        Engine::RenderSettings& quality = Engine::Quality();
-        // Smoothing and the resolution of shadows come from the engine's preset with the same number.
-        quality = Engine::RenderSettings::Of(Engine::ERenderPreset(settings.Quality));
-        quality.DetailBias = settings.LoDBias;
-        quality.ShadowDistance = settings.ShadowDistance;
-        quality.IsBatching = settings.SRPBatching;
+        const float scale = Engine::Quality().RenderScale;  // RenderScaleUpdater changes it, unless a video is recorded
+        Engine::Quality() = QualityFor(settings);
+        Engine::Quality().RenderScale = scale;
         Engine::Lighting().HasFog = settings.Fog;
 
         // The view of the culling reads the view distance and whether there is eye candy.

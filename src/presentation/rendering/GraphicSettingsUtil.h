@@ -4,11 +4,14 @@
 
 #include "core/systems/Contexts.h"
 #include "data/cinematics/Graphics.h"
+#include "engine/render/Lighting.h"
 
 namespace Drovix::Rendering::GraphicSettingsUtil {
 
 /// The configuration must be loaded.
 const GraphicSettings& GetGraphicSettings(Contexts& p_role, EGraphicQuality p_quality);
+/// What the engine does for a preset, on a screen of the present size.
+Engine::RenderSettings QualityFor(const GraphicSettings& p_settings);
 
 std::optional<EGraphicQuality> TryGetSavedQuality();
 std::optional<bool> TryGetSavedVariableFramerate();

@@ -160,6 +160,9 @@ Engine::Routine AwaitEnd(pid_t p_process) {
 void DrawEachProgram() {
     Object& camera = Object::Create("Camera");
     camera.Add<Camera>();
+    // The driver compiles again for pictures that don't go straight to the window, and for cameras without shadows.
+    // Such are the preset "Low" in a large window, the people in menus, and what is drawn in front of the world.
+    camera.Add<Camera>(CameraSettings{.HasShadows = false, .Target = Texture::Target(64, 64)});
     Object::Create("Sun").Add<DirectionalLight>();
     Object& canvas = Object::Create("Canvas");
     canvas.Add<Canvas>();

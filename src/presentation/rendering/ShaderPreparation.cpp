@@ -2,12 +2,13 @@
 
 #include <sstream>
 
+#include "core/assets/Config.h"
 #include "engine/Routine.h"
 #include "engine/devices/Display.h"
 #include "engine/devices/Graphics.h"
 #include "engine/devices/Shaders.h"
 #include "engine/render/Art.h"
-#include "engine/render/Lighting.h"
+#include "presentation/rendering/GraphicSettingsUtil.h"
 
 namespace Drovix::Rendering {
 
@@ -38,10 +39,12 @@ void PrepareShaders() {
 bool AreShadersReady() { return !g_isBuilding; }
 
 void RehearsePresets() {
-    using enum Engine::ERenderPreset;
+    const auto* config = Configs::RuntimeConfigCollection::Get<GraphicSettingsConfigComponent>();
+    if (!config) return;
     const Engine::RenderSettings present = Engine::Quality();
-    for (const Engine::ERenderPreset preset : {Low, Medium, High}) {
-        Engine::Quality() = Engine::RenderSettings::Of(preset);
+    for (const GraphicSettings* preset :
+         {&config->LowQualitySettings, &config->MidQualitySettings, &config->HighQualitySettings}) {
+        Engine::Quality() = GraphicSettingsUtil::QualityFor(*preset);
         Engine::Graphics::DrawFrame();
     }
     Engine::Quality() = present;

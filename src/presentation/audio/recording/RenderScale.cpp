@@ -1,11 +1,8 @@
 // The resolution in which the cameras draw.
-#include <algorithm>
-
 #include "core/systems/Scheduled.h"
 #include "data/cinematics/Graphics.h"
-#include "engine/input/Screen.h"
-#include "engine/render/Lighting.h"
 #include "presentation/audio/recording/CameraRecording.h"
+#include "presentation/rendering/GraphicSettingsUtil.h"
 
 namespace Drovix::Rendering {
 
@@ -17,8 +14,7 @@ struct RenderScaleUpdater : DrovSystem {
         return !recordings.IsRecording() && !recordings.IsSaving();
     }
     void Update(GameEntity& p_entity) {
-        const float widest = p_entity.Get<GraphicSettings>().MaxResolutionWidth;
-        Engine::Quality().RenderScale = std::min(widest / Engine::Screen::Width(), 1.f);
+        Engine::Quality().RenderScale = GraphicSettingsUtil::QualityFor(p_entity.Get<GraphicSettings>()).RenderScale;
     }
 };
 
