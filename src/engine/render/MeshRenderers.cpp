@@ -202,7 +202,8 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     around.Radius = around.Radius * 2 + FARTHEST_MOVE;
     if (!p_list.Sees(around, Get().MaxDistance)) return;
     LeaveToDevice(m_simplified);
-    if (!m_simple.Make || m_simplifiedFrom.get() == mesh) LeaveToDevice(*mesh);
+    // A merged figure's mesh is its own. Those of the content stay, because avatars are merged from them.
+    if (m_simple.Make && m_simplifiedFrom.get() == mesh) LeaveToDevice(*mesh);
     const std::span<const Ref<Object>> objects = Bones();
     const bool hasRoot = !objects.empty() && objects[0];
     // Limbs reach beyond the box of the mesh at rest.

@@ -32,8 +32,7 @@ static std::string KeyOf(std::string_view p_blendShape) {
 }
 
 static bool IsValidToMerge(const Mergeable& p_item) {
-    // A mesh that was drawn by itself may have no triangles left here.
-    if (!p_item.Mesh || p_item.Mesh->Vertices.empty()) return false;
+    if (!p_item.Mesh) return false;
     const bool hasBones = !p_item.Mesh->Bones.empty() && !p_item.Mesh->Skin.empty();
     if (!hasBones) JDebug::Log("No bones serialized on " + p_item.Name + ".");
     return hasBones;
@@ -71,7 +70,7 @@ static void Append(const RenderMesh& p_part, const Skeleton& p_skeleton, std::sp
 void MergeSkinnedMesh(Engine::SkinnedMeshRenderer& p_body, const Skeleton& p_skeleton,
                       std::span<const Mergeable> p_items, std::span<const Custo::Deformation> p_deformations) {
     const std::shared_ptr<const RenderMesh> body = p_body.GetMesh();
-    if (!body || body->Skin.empty() || body->Vertices.empty()) return;
+    if (!body || body->Skin.empty()) return;
     std::vector<const Mergeable*> items;
     size_t vertices = body->Vertices.size(), indices = body->Indices.size();
     for (const Mergeable& item : p_items) {

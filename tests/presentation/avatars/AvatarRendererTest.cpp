@@ -1,5 +1,7 @@
 #include "engine/Part.h"
 #include "engine/animation/Animator.h"
+#include "engine/devices/Display.h"
+#include "engine/devices/Graphics.h"
 #include "presentation/avatars/CharacterAnimatorHelper.h"
 #include "presentation/avatars/MergedMesh.h"
 #include "tests/presentation/avatars/TestAvatars.h"
@@ -190,6 +192,18 @@ TEST_F(AvatarRendererTest, MergedItemsFollowTheBodysBonesAndShapes) {
     EXPECT_EQ(moved(0), RIGHT * (1 + 0.5f * 2));
     EXPECT_EQ(moved(24), RIGHT * (0.5f * 2));
     EXPECT_EQ(moved(48), Vector3{});
+}
+
+TEST_F(AvatarRendererTest, ClothesThatWereDrawnByThemselvesCanStillBeWorn) {
+    const std::shared_ptr<const RenderMesh> hat = Box({{"head"}}, 0, {});
+    Engine::Display::OpenOffScreen();
+    Object::Create("Eyes").Add<Engine::Camera>();
+    Object& stand = Object::Create("Stand");
+    stand.SetLocalPosition(FORWARD * 5);
+    stand.Add<Engine::SkinnedMeshRenderer>().SetMesh(hat);
+    for (int picture = 0; picture < 2; ++picture) Engine::Graphics::DrawFrame();
+    EXPECT_GT(Engine::Graphics::Stats().Triangles, 0);
+    EXPECT_FALSE(hat->Vertices.empty());
 }
 
 }
