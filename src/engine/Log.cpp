@@ -24,8 +24,14 @@ static std::string Format(const LogLine& p_line) {
     static constexpr std::string_view LEVELS[] = {"", "WARNING ", "ERROR "};
     std::string result(prefix);
     result += LEVELS[static_cast<size_t>(p_line.Level)];
-    // Later lines of a text are indented, so that they don't look like the start of a new log line.
-    for (const char c : p_line.Text) c == '\n' ? result += "\n    " : result += c;
+    // Later lines of a text are indented, so that they don't look like the start of a new log line. Parts of the text
+    // may come from anybody: other signs than these could move the cursor of a terminal, and overwrite lines.
+    for (const char c : p_line.Text) {
+        if (c == '\n')
+            result += "\n    ";
+        else
+            result += (static_cast<unsigned char>(c) < ' ' && c != '\t') || c == 127 ? '?' : c;
+    }
     if (!p_line.ObjectName.empty()) result += " [" + p_line.ObjectName + "]";
     return result += '\n';
 }

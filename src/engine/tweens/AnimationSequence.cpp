@@ -38,7 +38,7 @@ Tween AnimationSequence::TweenFor(const AnimationStep& p_step) {
             if (auto* group = target.Find<CanvasGroup>()) return eased(TweenAlpha(*group, to.X, seconds), number);
             return eased(TweenAlpha(PartOf<AGraphic>(target, "."), to.X, seconds), number);
         default:
-            return eased(TweenAnchoredPosition(*target.Find<RectTransform>(), to, seconds), std::identity());
+            return eased(TweenAnchoredPosition(PartOf<RectTransform>(target, "."), to, seconds), std::identity());
     }
 }
 

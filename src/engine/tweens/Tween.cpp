@@ -105,7 +105,7 @@ void TweenState::Run(float p_time) {
     try {
         Seek(p_time);
     } catch (...) {
-        WriteLog(ELogLevel::Error, "Tween: " + TextOf(std::current_exception()));
+        WriteLog(ELogLevel::Error, "Tween: " + TextOf(std::current_exception()), Target ? Target->Get() : nullptr);
         Kill();
     }
     if (!IsAlive() || (IsComplete && !IsKept)) Kill();
