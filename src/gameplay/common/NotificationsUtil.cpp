@@ -8,16 +8,10 @@ namespace Drovix::NotificationsUtil {
 
 static constexpr std::string_view END_OF_COLOR = "<#FFFFFF>";
 
-std::string PlainName(std::string_view p_name) {
-    std::string name(p_name);
-    std::erase_if(name, [](char p_letter) { return p_letter == '<' || p_letter == '>'; });
-    return name;
-}
-
 std::string ColoredName(std::string_view p_name, Color p_color) {
     const auto byte = [](float p_share) { return unsigned{RoundToInteger<uint8_t>(p_share * 255)}; };
     return Format("<#%02X%02X%02X%02X>", byte(p_color.R), byte(p_color.G), byte(p_color.B), byte(p_color.A)) +
-           PlainName(p_name).append(END_OF_COLOR);
+           std::string(p_name).append(END_OF_COLOR);
 }
 
 std::string ToMarkup(std::string_view p_value) {

@@ -23,8 +23,6 @@ inline const UI::Notifications::NotificationTypeConfig* GetConfig(
     return nullptr;
 }
 
-/// A name that a player has chosen, without letters that could be markup.
-std::string PlainName(std::string_view p_name);
 /// Returns "<#RRGGBBAA>name<#FFFFFF>". This is the only style that a value of a notice can have.
 std::string ColoredName(std::string_view p_name, Color p_color);
 /// The markup with which a client shows a value from a server. A coloured name gets its colour; all other text is shown

@@ -61,10 +61,9 @@ private:
                 listeners[LanguageOf(player)].push_back(player.Get<Networking::NetworkClientRef>().Id);
         for (const auto& [language, clients] : listeners) {
             const std::string phrase = Localization::TermTable::Translate(p_phrase.Text, language);
-            const NotificationsUtil::Notice notice{
-                Settings().NotificationTerm,
-                Settings().NotificationBackground,
-                {"PLAYER_NAME", NotificationsUtil::PlainName(record->DisplayName), "COMMUNEMOTE", phrase}};
+            const NotificationsUtil::Notice notice{Settings().NotificationTerm,
+                                                   Settings().NotificationBackground,
+                                                   {"PLAYER_NAME", record->DisplayName, "COMMUNEMOTE", phrase}};
             NotificationsUtil::CreateServerNotification(Role(), notice, clients);
         }
     }

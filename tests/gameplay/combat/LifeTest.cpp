@@ -1,3 +1,4 @@
+#include "core/base/Format.h"
 #include "core/math/Random.h"
 #include "data/avatars/Animation.h"
 #include "data/body/Controls.h"
@@ -74,10 +75,14 @@ TEST(Life, EachSideReadsAKnockOutInItsColoursAndNoNameIsMarkup) {
     fight.ChangeUser(1, &User::DisplayName, "Bob");
     fight.Hurt(1, 100, IdOf(fight.OnServer(0)));
     fight.Settle();
-    EXPECT_EQ(NoticesOf(fight.Match.Client(0)),
-              "<color=#4FA6F7FF>size=0Ann</color> knocked out <color=#FF7A6EFF>Bob</color>");
-    EXPECT_EQ(NoticesOf(fight.Match.Client(1)),
-              "<color=#FF7A6EFF>size=0Ann</color> knocked out <color=#4FA6F7FF>Bob</color>");
+    const std::pair<const char*, const char*> colors[] = {{"#4FA6F7FF", "#FF7A6EFF"}, {"#FF7A6EFF", "#4FA6F7FF"}};
+    for (int client = 0; client < 2; ++client) {
+        const auto& [ofAnn, ofBob] = colors[client];
+        const std::string notice = NoticesOf(fight.Match.Client(client));
+        EXPECT_TRUE(notice.starts_with(Format("<color=%s>", ofAnn))) << notice;
+        EXPECT_TRUE(notice.ends_with(Format("<color=%s>Bob</color>", ofBob))) << notice;
+        EXPECT_EQ(Engine::StyledText::Parse(notice, true).Letters, U"<size=0>Ann knocked out Bob");
+    }
     const std::string forged = "<#FFFFFFFF><size=0><#FFFFFF>";
     EXPECT_EQ(Engine::StyledText::Parse(NotificationsUtil::ToMarkup(forged), true).Letters, U"<size=0>");
 }

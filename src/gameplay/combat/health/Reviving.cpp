@@ -182,7 +182,7 @@ private:
             Role(),
             {Config().Unique<CombatConfigComponent>().RevivedNotification,
              Config().Unique<Drovix::UI::Notifications::NotificationConfigComponent>().ServerDefaultColor,
-             {"PLAYER_NAME", NotificationsUtil::PlainName(user->DisplayName)}},
+             {"PLAYER_NAME", user->DisplayName}},
             friends);
     }
 };
