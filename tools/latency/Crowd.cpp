@@ -19,6 +19,7 @@
 #include "presentation/avatars/AvatarRenderer.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
+#include "presentation/rendering/ShaderPreparation.h"
 #include "tools/latency/Hand.h"
 #include "tools/latency/Measurement.h"
 
@@ -103,6 +104,7 @@ private:
                     Megabytes("VmRSS:"), Megabytes("RssFile:"), static_cast<double>(heap.uordblks + heap.hblkhd) / 1e6,
                     static_cast<double>(heap.fordblks) / 1e6, Megabytes("VmHWM:"));
         m_client.game.Set<Rendering::AdaptativeGraphicsEnabled>(false);
+        while (Rendering::IsRehearsing()) co_await Engine::NextFrame();  // so does "Auto"
         using enum Rendering::EGraphicQuality;
         for (const Rendering::EGraphicQuality quality : {Low, Mid, High, Low}) {
             Restart();
