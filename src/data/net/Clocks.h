@@ -27,7 +27,7 @@ COMPONENT(PredictionFailed, .Game = {394}, .IsUnique = true, .InBackup = true)
 namespace Drovix::Networking::Time {
 
 struct PingRequest {
-    float SenderLocalTime = 0;  ///< seconds since the client's start-up
+    float SenderLocalTime = 0;  ///< seconds on a clock of the client
 };
 FIELDS(PingRequest, SenderLocalTime)
 COMPONENT(PingRequest, .Commands = {133}, .Key = 319)

@@ -1,4 +1,5 @@
 // A client pings its server. From the answers it learns the delay, and the time on the server's clock.
+#include <cmath>
 #include <numeric>
 
 #include "core/base/JDebug.h"
@@ -17,9 +18,16 @@
 
 namespace Drovix::Networking::Time {
 
-static float Now(Contexts& p_role) { return static_cast<float>(p_role.State<NetworkSetup>().Now()); }
+/// Pings carry their time in single precision, which after a week can't tell two ticks apart. So the clock of pings
+/// begins again at 0 after somewhat more than an hour.
+static constexpr float PERIOD_SECONDS = 4096;
+
+static float Now(Contexts& p_role) {
+    return static_cast<float>(std::fmod(p_role.State<NetworkSetup>().Now(), PERIOD_SECONDS));
+}
 static float RoundTripOf(const LastPingResponse& p_answer) {
-    return p_answer.ResponseReceiverLocalTime - p_answer.RequestSenderLocalTime;
+    const float seconds = p_answer.ResponseReceiverLocalTime - p_answer.RequestSenderLocalTime;
+    return seconds < 0 ? seconds + PERIOD_SECONDS : seconds;
 }
 
 struct PingSender : DrovSystem {
@@ -81,7 +89,7 @@ struct ServerTimeFollower : DrovSystem {
         const LastPingResponse& answer = p_server.Get<LastPingResponse>();
         // A client handles in its next tick what has arrived, and a server in the one after it.
         const float bothWays = std::max(RoundTripOf(answer) * rate - 1, 0.f);
-        const auto wayBack = static_cast<uint8_t>(RoundToInteger<int64_t>(bothWays * 0.5f));
+        const auto wayBack = RoundToInteger<uint8_t>(bothWays * 0.5f);
         const uint32_t estimate = answer.ResponseSenderTick + wayBack;
         uint32_t serverTick = Game().Unique<ServerTick>().Current;
         m_serverDiffs.Push(static_cast<float>(int64_t{estimate} - serverTick));

@@ -61,6 +61,21 @@ TEST(Clock, OfOneWhoComesBackToAServerThatHasJumpedFollowsItsFirstAnswer) {
     EXPECT_EQ(match.Client().game.Unique<ServerTick>().Current, TickOf(match.Server()));
 }
 
+TEST(Clock, OfAClientThatHasRunForAMonthMeasuresTheSameDelay) {
+    // During the test, the clock of its pings begins again at 0.
+    constexpr double MONTH = 633 * 4096 - 3;
+    TestMatch match({Server, Client, Client});
+    match.Wires.Delay = 0.11;
+    auto& now = match.Client(0).State<NetworkSetup>().Now;
+    now = [real = now] { return real() + MONTH; };
+    match.Connect();
+    const auto roundTrip = [&](int p_client) { return match.Client(p_client).network.UniqueEntity<Rtt>()->Get<Rtt>(); };
+    for (int i = 0; i < 12; ++i) {
+        match.RunTicks(10);
+        EXPECT_NEAR(roundTrip(0).Value, roundTrip(1).Value, 0.002);
+    }
+}
+
 TEST(Prediction, HasFailedWhenTheSnapshotShowsThePlayerElsewhereThanInItsTick) {
     const BareRole client(Client);
     GameContext& game = client.State->game;
