@@ -42,7 +42,7 @@ void SafeExceptionHandler::Initialize() {
 void SafeExceptionHandler::Add(std::exception_ptr p_exception) {
     Engine::Place::Note(p_exception);
     const std::lock_guard lock(g_mutex);
-    g_exceptions.push_back(std::move(p_exception));
+    if (g_exceptions.size() < MOST_WAITING) g_exceptions.push_back(std::move(p_exception));
 }
 
 }

@@ -3,6 +3,7 @@
 //
 //     try { handler.Handle(command); } catch (...) { SafeExceptionHandler::Add(std::current_exception()); }
 #pragma once
+#include <cstddef>
 #include <exception>
 
 namespace Drovix {
@@ -10,12 +11,14 @@ namespace Drovix {
 class SafeExceptionHandler {
 public:
     static constexpr int NB_THROWERS = 10;
+    /// What fails for each entity in each tick adds more than are rethrown. The first ones say enough about it.
+    static constexpr size_t MOST_WAITING = 1000;
 
     /// Call it once, at the start. Exceptions that were added earlier are kept until then.
     static void Initialize();
 
     /// Any thread. At most NB_THROWERS exceptions are rethrown in a frame, in order; the rest follows in the next
-    /// frames.
+    /// frames. While MOST_WAITING are waiting, others are dropped.
     static void Add(std::exception_ptr p_exception);
 };
 

@@ -26,5 +26,13 @@ TEST_F(SafeExceptions, AreReportedInOrderTenAFrame) {
     }
 }
 
+TEST_F(SafeExceptions, AreLimitedWhenMoreComeThanAreReported) {
+    for (int i = 0; i < 5000; ++i)
+        SafeExceptionHandler::Add(std::make_exception_ptr(std::runtime_error(std::to_string(i))));
+    SafeExceptionHandler::Initialize();
+    for (int i = 0; i < 110; ++i) Engine::RunFrame(0.1);
+    EXPECT_EQ(Log.Lines().size(), SafeExceptionHandler::MOST_WAITING);
+}
+
 }
 }
