@@ -87,6 +87,13 @@ struct ClientTypeServer {};
 FIELDS(ClientTypeServer)
 COMPONENT(ClientTypeServer, .Network = {20})
 
+/// A client without a user loses its connection at this time.
+struct LoginDeadline {
+    double Time = 0;  ///< real seconds since start-up
+};
+FIELDS(LoginDeadline, Time)
+COMPONENT(LoginDeadline, .Network = {65})
+
 /// The client is connected through a relay.
 struct IndirectConnection {};
 FIELDS(IndirectConnection)

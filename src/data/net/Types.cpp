@@ -15,8 +15,8 @@ void AddNetTypes(TypeTable& p_types) {
     using namespace Networking;
     p_types.Add<NetworkOptions, NetworkHolder, ServerInfos, LastConnectionError, LastServerEndpoint, NetworkPeer,
                 NetworkClient, ClientTypeClient, ClientTypeBot, ClientTypeRelay, ClientTypeServer, IndirectConnection,
-                ClientDisconnected, ClientRoundTrip, ForceClientDisconnection, NetworkClientRef, NetworkAreaOfInterest,
-                Networked>();
+                LoginDeadline, ClientDisconnected, ClientRoundTrip, ForceClientDisconnection, NetworkClientRef,
+                NetworkAreaOfInterest, Networked>();
     p_types.Add<MyClientId, MyClientIdReceived, RelayClientIdRange, RelayClientIdAllocate>();
     p_types.Add<Inputs::NetworkPeerSourceRef, Inputs::NetworkPeerTargetRef, Inputs::MyClientIdInput>();
     p_types.Add<NetworkInfo, PredictionFailed, Time::PingRequest, Time::PingResponse, Time::LastPingResponse, Time::Rtt,

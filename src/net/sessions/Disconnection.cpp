@@ -1,6 +1,4 @@
 // Closes connections that may not stay, and tells a server when a client behind a relay has left.
-#include <map>
-
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
@@ -49,26 +47,16 @@ struct WhitelistUserDisconnector : DrovSystem {
 struct AnonymousClientDisconnector : DrovSystem {
     static constexpr auto Whom = AllOf<NetworkClient, ClientTypeClient>().NoneOf<Users::UniqueUserRef, Destroyed>();
 
-    void UpdateAll(NetworkEntities p_clients) {
+    void Update(NetworkEntity& p_client) {
         constexpr double SECONDS_TO_NEXT_TRY = 1;
-        const double now = Role().State<NetworkSetup>().Now();
-        std::erase_if(m_deadlines, [&](const auto& p_entry) { return !Network().Find<Indices::Id>(p_entry.first); });
-        for (const NetworkEntity* client : p_clients) {
-            if (HasUser(Role(), client->Get<NetworkClient>().Id)) {
-                m_deadlines.erase(client->Get<Id>().Value);
-                continue;
-            }
-            double& deadline =
-                m_deadlines.try_emplace(client->Get<Id>().Value, now + Role().State<NetworkSetup>().LoginSeconds)
-                    .first->second;
-            if (now < deadline) continue;
-            deadline = now + SECONDS_TO_NEXT_TRY;
-            Disconnect(Role(), *client, "No login in time", "");
-        }
+        if (HasUser(Role(), p_client.Get<NetworkClient>().Id)) return p_client.TryRemove<LoginDeadline>();
+        const auto& setup = Role().State<NetworkSetup>();
+        const auto* deadline = p_client.TryGet<LoginDeadline>();
+        if (!deadline) return p_client.Add<LoginDeadline>({setup.Now() + setup.LoginSeconds});
+        if (setup.Now() < deadline->Time) return;
+        p_client.Replace<LoginDeadline>({setup.Now() + SECONDS_TO_NEXT_TRY});
+        Disconnect(Role(), p_client, "No login in time", "");
     }
-
-private:
-    std::map<uint32_t, double> m_deadlines;  // by entity id
 };
 
 struct ForceClientDisconnectionHandler : CommandHandler<ForceClientDisconnection> {
