@@ -79,6 +79,11 @@ struct RelayClientIdAllocateHandler : CommandHandler<RelayClientIdAllocate> {
         NetworkEntity* self = Network().UniqueEntity<MyClientId>();
         if (!self || self->Has<RelayClientIdAllocate>()) return;
         JDebug::Log(Format("Range received start : %d to : %d", p_range.Start, p_range.Last));
+        if (p_range.Start == 0)
+            JDebug::LogError(
+                Format("This relay can't take players: the server has no %d client ids left for it. Start "
+                       "it with a smaller --max-clients",
+                       CLIOptions::MaxClientsRelay()));
         Role().State<UniqueClientIdGenerator>().SetIdRange({p_range.Start, p_range.Last});
         self->Add<RelayClientIdAllocate>(p_range);
     }
