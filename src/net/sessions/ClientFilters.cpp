@@ -33,14 +33,15 @@ ClientIds ClientFilters::GetClientsInFaction(uint32_t p_factionId) const {
 
 ClientIds ClientFilters::GetClientsInAreaOfInterest(uint32_t p_entityId) const {
     const GameEntity* entity = m_game.Find<Indices::Id>(p_entityId);
-    if (!entity || !entity->Has<NetworkAreaOfInterest>() || !entity->Has<Position>()) {
+    const auto* area = entity ? entity->TryGet<NetworkAreaOfInterest>() : nullptr;
+    const auto* position = entity ? entity->TryGet<Position>() : nullptr;
+    if (!area || !position) {
         JDebug::LogError("Entity was missing or no AreaOfInterest with this id " + std::to_string(p_entityId));
         return {};
     }
     ClientIds ids;
     for (const GameEntity& player : m_game.GetGroup(AllOf<Player, NetworkClientRef>()))
-        if (NetworkUtils::IsInArea(player, entity->Get<Position>().Value, entity->Get<NetworkAreaOfInterest>()))
-            ids.push_back(player.Get<NetworkClientRef>().Id);
+        if (NetworkUtils::IsInArea(player, position->Value, *area)) ids.push_back(player.Get<NetworkClientRef>().Id);
     return ids;
 }
 

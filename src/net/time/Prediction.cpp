@@ -28,7 +28,7 @@ struct PredictionDurationComputer : DrovSystem {
     void Update(NetworkEntity& p_server) {
         const auto& config = Config().Unique<NetworkConfigComponent>();
         const float ticks = p_server.Get<Rtt>().Value * static_cast<float>(GameUpdate::Instance()->BaseTickRate);
-        const auto roundTrip = static_cast<uint8_t>(ToInteger<int64_t>(ticks));
+        const auto roundTrip = ToInteger<uint8_t>(ticks);
         const uint8_t amount = std::min(std::max(roundTrip, config.MinPredictionAmount), config.MaxPredictionAmount);
         Game().ReplaceUniqueIfDifferent<PredictionDuration>(
             {static_cast<uint8_t>(config.PaddingPredictionAmount + amount)});
@@ -75,8 +75,9 @@ struct PredictedTransform {
 using PredictedTransforms = std::map<uint32_t, PredictedTransform>;  // by tick
 
 PredictedTransform GetPredictedTransform(const GameEntity& p_player) {
-    if (!p_player.Has<Transforms::Position>() || !p_player.Has<Transforms::Rotation>()) return {};
-    return {p_player.Get<Transforms::Position>().Value, p_player.Get<Transforms::Rotation>().Value};
+    const auto* position = p_player.TryGet<Transforms::Position>();
+    const auto* rotation = p_player.TryGet<Transforms::Rotation>();
+    return position && rotation ? PredictedTransform{position->Value, rotation->Value} : PredictedTransform();
 }
 
 /// Runs after a snapshot has been applied, and before the replay begins.
@@ -107,7 +108,8 @@ struct LocalPlayerPredictedPositionSaver : DrovSystem {
         const uint32_t tick = Game().Unique<Times::Tick>().Current;
         PredictedTransform& present = transforms[tick] = GetPredictedTransform(p_player);
         const GameEntity* head = Game().Find<Indices::PlayerHead>(p_player.Get<Id>().Value);
-        if (head && head->Has<Transforms::Rotation>()) present.HeadRotation = head->Get<Transforms::Rotation>().Value;
+        if (const auto* turned = head ? head->TryGet<Transforms::Rotation>() : nullptr)
+            present.HeadRotation = turned->Value;
         transforms.erase(transforms.begin(), transforms.lower_bound(tick - std::min(tick, TICKS_KEPT)));
     }
 };
@@ -138,8 +140,9 @@ struct LocalPlayerRotationKeeper : ASnapshotChecker {
 
 private:
     static void Keep(GameEntity* p_entity, Quaternion p_predicted) {
-        if (!p_entity || !p_entity->Has<Transforms::Rotation>()) return;
-        const Vector3 off = p_predicted.EulerAngles() - p_entity->Get<Transforms::Rotation>().Value.EulerAngles();
+        const auto* told = p_entity ? p_entity->TryGet<Transforms::Rotation>() : nullptr;
+        if (!told) return;
+        const Vector3 off = p_predicted.EulerAngles() - told->Value.EulerAngles();
         const auto isUntold = [](float p_degrees) {
             const float turn = std::remainder(p_degrees, 360.f);
             return turn > -0.17f && turn < 0.27f;

@@ -76,7 +76,7 @@ private:
         JDebug::Log("No last snap, reset all");
         std::vector<uint32_t> ids;
         for (const GameEntity& entity : m_networkedEntitiesGroup)
-            if (entity.Has<Id>()) ids.push_back(entity.Get<Id>().Value);
+            if (const auto* id = entity.TryGet<Id>()) ids.push_back(id->Value);
         for (const uint32_t id : ids) {
             for (GameEntity& dependant : Game().Find<Indices::CascadeDestroyed>(id)) dependant.Set<Destroyed>(true);
             DestroyEntity(id);
@@ -179,8 +179,8 @@ private:
 
 /// A server whose ticks hang or fail still answers on its connections, so their end would never come.
 struct FrozenServerLeaver : DrovSystem {
-    static constexpr uint32_t PATIENCE =
-        450;  ///< ticks. Servers survive stalls of some seconds, and players should too
+    /// In ticks. Servers survive stalls of some seconds, and players should too.
+    static constexpr uint32_t PATIENCE = 450;
 
     void Execute() {
         const bool isWaiting = Game().HasUnique<LastSnapshotAppliedTick>() && !Game().Is<SnapshotApplied>();

@@ -120,7 +120,8 @@ private:
         if ((isClient && !player) || !peer) return std::nullopt;
 
         SentSnapshots& sent = m_sent[client.Id];
-        const uint32_t refTick = p_connection.Has<SnapshotReceived>() ? p_connection.Get<SnapshotReceived>().Tick : 0;
+        const auto* acknowledged = p_connection.TryGet<SnapshotReceived>();
+        const uint32_t refTick = acknowledged ? acknowledged->Tick : 0;
         if (IsFullSnapshotUnderWay(sent, refTick)) return std::nullopt;
         SnapshotCreationInput input{peer->Peer, &*m_snapshotData, &*m_snapshotFilters, {}, &sent, refTick};
         if (player) input.Viewer = m_snapshotFilters->ViewerOf(client.Id, *player);
