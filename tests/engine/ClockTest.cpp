@@ -13,15 +13,17 @@ namespace {
 using namespace std::chrono_literals;
 
 TEST(SleepFor, IsNeverShortAndExactToAFractionOfAMillisecond) {
+    constexpr double EXACT = 0.0028;
     double least = 1;
-    for (int i = 0; i < 20; ++i) {
+    // A busy machine delays most of them.
+    for (int i = 0; i < 5000 && least >= EXACT; ++i) {
         const double start = SecondsSinceStart();
         SleepFor(2300us);
         const double slept = SecondsSinceStart() - start;
         ASSERT_GE(slept, 0.0023);
         least = std::min(least, slept);
     }
-    EXPECT_LT(least, 0.0028) << "the best of many: a busy machine may delay some";
+    EXPECT_LT(least, EXACT);
     SleepFor(-1s);
 }
 

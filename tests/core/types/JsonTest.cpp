@@ -7,6 +7,7 @@
 #include "core/assets/Catalogues.h"
 #include "core/base/ContentFolder.h"
 #include "engine/Layers.h"
+#include "engine/Provided.h"
 #include "tests/core/types/Railway.h"
 
 namespace Drovix {
@@ -39,11 +40,14 @@ TEST(Json, KeepsWhatTheTextLacks) {
 }
 
 TEST(Json, ReadsLayersByName) {
-    Engine::SetLayerNames({"Ground", "Air", "Water"});
+    const auto useNames = [](bool p_areOfTest) {
+        if (p_areOfTest) return Engine::SetLayerNames({"Ground", "Air", "Water"});
+        Assets::ContentCatalogsInitializer::LoadNames(ContentFolder());
+    };
+    const Replaced names(useNames, false, true);
     EXPECT_EQ(FromJson<LayerMask>(R"(["Water", "Ground"])").Value, 5);
     EXPECT_EQ(FromJson<LayerMask>(R"({"Value": 3})").Value, 3);
     EXPECT_THROW(FromJson<LayerMask>(R"(["Fire"])"), JsonError);
-    Assets::ContentCatalogsInitializer::LoadNames(ContentFolder());
 }
 
 TEST(Json, NamesThePlaceOfAnError) {
