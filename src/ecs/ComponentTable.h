@@ -8,7 +8,7 @@
 namespace Drovix {
 
 /// The components of one entity: a bit for each number, and the instances packed in number order, found by counting
-/// bits. Some 300 bytes for ten components, where a slot for each number would take 5,600.
+/// bits. Ten components take some 300 bytes; with a slot for each number they would take 5,600.
 class ComponentTable {
 public:
     static constexpr size_t MAX_NUMBERS = 768;

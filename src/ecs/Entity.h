@@ -21,7 +21,7 @@ public:
 };
 
 /// An entity that is used by component numbers. Rules of the game use `EntityOf`, which knows types. Main thread only.
-/// Errors of use throw `EntityError`. Four cache lines.
+/// Errors of use throw `EntityError`. It takes four cache lines.
 class alignas(64) Entity {
 public:
     Entity(Context& p_context, uint32_t p_slot) : m_context(p_context), m_slot(p_slot) {}

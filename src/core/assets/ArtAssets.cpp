@@ -140,7 +140,7 @@ std::shared_ptr<const AnimatorController> ControllerNamed(const std::string& p_k
 
 AssetContent ReadArtPalette(const std::string& p_text, const AssetRequest&) {
     const Palette palette{Parse<decltype(Palette::Colors)>(p_text)};
-    for (const auto& [name, color] : palette.Colors) palette[name];
+    for (const auto& [name, color] : palette.Colors) palette[name];  // throws for a text that is no colour
     return p_text;
 }
 

@@ -16,7 +16,7 @@ namespace Drovix::Assets {
 
 /// Says where an asset is and what it is.
 struct CatalogueEntry {
-    std::string Type;  ///< a row of TYPES in AssetContent.cpp, or the described type of which it is a value
+    std::string Type;  ///< a row of s_types in AssetContent.cpp, or the described type of which it is a value
     std::string File;  ///< in the folder of its catalogue
     std::vector<std::string> Dependencies;  ///< keys of the assets that are loaded with it
     bool IsBaked = false;                   ///< the build makes it: its file lies in baked/ beside the program

@@ -7,9 +7,9 @@
 
 namespace Drovix::JDebug {
 
-/// Warnings and errors that clients of a server cause. A changed client can cause hundreds a second, so of each
-/// kind the first ten are told for each client, then the 100th, the 1000th ... A minute of silence makes it news again.
-/// Main thread only.
+/// Warnings and errors that clients of a server cause. A changed client can cause hundreds a second. So the log gets
+/// the first ten of each kind from each client, then the 100th, the 1000th ... After a minute without any, the count
+/// begins again. Main thread only.
 class Complaints {
 public:
     /// While it lives, complaints that its thread logs count for that client.

@@ -15,8 +15,8 @@ enum class ECsvQuotes : uint8_t {
     AroundEachCell,
 };
 
-/// Any text is some table. A doubled quote in a quoted cell is one quote. An empty line is a row with one empty cell,
-/// or none at all.
+/// Every text can be read as a table. A doubled quote in a quoted cell is one quote. An empty line is a row with one
+/// empty cell, or none at all.
 std::vector<CsvRow> ParseCsv(std::string_view p_text, ECsvQuotes p_quotes, bool p_removeEmptyRows);
 
 }

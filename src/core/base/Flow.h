@@ -7,8 +7,8 @@
 
 namespace Drovix {
 
-/// So much at once, for example after a stall, and on average so much a second. Half a minute of silence must be enough
-/// to forget everything.
+/// A sender may send AtOnce in one moment, for example after a stall, but on average only ASecond in a second. AtOnce
+/// is at most what 30 seconds allow, because a sender who is silent for so long is forgotten.
 struct Pace {
     double AtOnce;
     double ASecond;

@@ -73,7 +73,7 @@ COMPONENT(Lifetime, .Game = {507}, .InBackup = true)
 
 }
 
-/// Marks on an entity: more than so many minutes have passed since its CreationTick.
+/// Marks on an entity. Each says that more than its time has passed since the CreationTick.
 namespace Drovix::Times::Steps {
 
 struct OneMinute {};

@@ -33,7 +33,7 @@ public:
     Contexts& Add(ETarget p_role);
     /// Makes the systems of the roles that have none yet.
     void AddMainFeatures();
-    /// Null when the process doesn't play the role; of several of a kind the first.
+    /// The first role of that kind; null when the process doesn't play it.
     Contexts* Find(ETarget p_role) const;
 
     void Execute(ETarget p_roles = ETarget::All);      ///< one tick of each

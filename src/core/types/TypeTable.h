@@ -100,8 +100,8 @@ public:
     /// The component types of the context with that name.
     const ContextTypes& Of(std::string_view p_context) const;
 
-    /// Finds a type by its class, such as "Drovix.Combat.Damages.Alive". Null when it is unknown; so does the next
-    /// function.
+    /// These two find a type by its class, such as "Drovix.Combat.Damages.Alive", or by its data key. Null when there
+    /// is none.
     const TypeRecord* Find(std::string_view p_class) const;
     const TypeRecord* FindKey(uint16_t p_dataKey) const {
         return p_dataKey < KeyCount() ? m_byKey[p_dataKey] : nullptr;

@@ -52,7 +52,7 @@ void SceneLoadingOperation::FinishLoading() {
     if (!views || !ShouldBeLoaded()) return Unload();
     m_scene = m_load->CreateScene(Engine::Scene::EPhysics::Shared);
     if (!m_scene) {
-        JDebug::LogError("View scene \"" + m_key + "\" can't be loaded: its entities go without");
+        JDebug::LogError("View scene \"" + m_key + "\" can't be loaded, so its entities have no view");
         m_hasFailed = true;
         return Unload();
     }
@@ -108,7 +108,7 @@ float ScenesLoadingProgress::GetProgress() {
     return static_cast<float>(done) / static_cast<float>(m_seen.size());
 }
 
-// --- Its entities
+// --- The entities that show a scene
 
 template <class TView>
 struct ViewSceneLoader : DrovSystem {

@@ -18,7 +18,7 @@ public:
     int32_t& Newest() { return m_values[(m_next + SIZE - 1) % SIZE]; }
     int32_t Newest() const { return m_values[(m_next + SIZE - 1) % SIZE]; }
 
-    /// So many of them are larger. Needs at least one measurement.
+    /// The value that p_larger of the measurements exceed. Needs at least one measurement.
     int32_t ExceptLargest(size_t p_larger) const {
         std::array<int32_t, SIZE> sorted = m_values;
         const auto place = sorted.begin() + std::min(p_larger, m_count - 1);

@@ -457,7 +457,7 @@ bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_f
 bool UdpHost::IsWelcomeFrom(ENetPeer& p_peer, std::span<const uint8_t> p_datagram) {
     m_line.Heard(m_host->serviceTime);
     Connection& connection = ConnectionOf(p_peer);
-    // The library's clock begins again after 49 days.
+    // This doesn't use the library's clock, which begins again at 0 after 49 days.
     if (connection.IsPlayer() &&
         !connection.Datagrams.TryAdd(1, UdpPeer::DATAGRAMS_OF_PLAYER, Engine::SecondsSinceStart())) {
         PutOut(p_peer);

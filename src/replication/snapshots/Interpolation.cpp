@@ -43,7 +43,7 @@ public:
         const auto delay = static_cast<int32_t>((ticksRun ? ticksRun->Current : now) - snapshot);
         if (!m_delays.IsEmpty() && std::abs(delay - m_delays.Newest()) > CLOCK_WAS_SET) m_delays = {};
         m_delays.Note(delay);
-        // A single one may be later.
+        // A single snapshot may be later than that.
         const int32_t longest =
             std::min(m_delays.ExceptLargest(m_delays.Count() / DELAYS), m_delays.Median() + MOST_JITTER);
         const int32_t interval = p_client.config.Unique<NetworkConfigComponent>().SnapshotFrequency;
