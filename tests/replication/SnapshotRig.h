@@ -35,6 +35,7 @@ struct Faults {
 template <class T>
 class Lane {
 public:
+    explicit Lane(uint32_t p_seed) : m_random(p_seed) {}
     void Push(T p_message, bool p_isReliable) {
         const std::lock_guard lock(m_mutex);
         m_waiting.emplace_back(std::move(p_message), p_isReliable);
@@ -58,11 +59,12 @@ public:
 private:
     std::mutex m_mutex;
     std::vector<std::pair<T, bool>> m_waiting;
-    std::minstd_rand m_random{static_cast<uint32_t>(++s_lanes * 7919)};
-    static inline int s_lanes = 0;
+    std::minstd_rand m_random;
 };
 
 struct Link final : IPeer {
+    explicit Link(uint32_t p_seed) : Down(p_seed), Up(p_seed) {}
+
     int32_t Id() const override { return 1; }
     float Lifetime() const override { return 0; }
     EClientType ClientType() const override { return EClientType::Client; }
@@ -88,7 +90,7 @@ public:
         uint16_t ClientId = 0;
         Node* Upstream = nullptr;
         NetworkEntity* Connection = nullptr;  ///< the upstream's entity of this one
-        std::shared_ptr<Link> Wire = std::make_shared<Link>();
+        std::shared_ptr<Link> Wire;
         std::shared_ptr<SnapshotReceiver> Receiver;
 
         GameContext& Game() const { return Role->game; }
@@ -159,6 +161,7 @@ public:
 private:
     Node& AddNode(ETarget p_role) {
         Node& node = m_nodes.emplace_back();
+        node.Wire = std::make_shared<Link>(static_cast<uint32_t>(7919 * m_nodes.size()));  // the same in each run
         node.Role = PartsOfProgram().MakeContexts(p_role);
         NetworkConfigComponent config;
         config.SnapshotFrequency = 3;

@@ -4,7 +4,9 @@
 
 #include "core/base/RepeatedLines.h"
 #include "engine/Log.h"
+#include "engine/Provided.h"
 #include "engine/Routine.h"
+#include "tests/support/Patience.h"
 
 namespace Drovix {
 
@@ -51,28 +53,34 @@ TEST(JDebug, BeginsEachLineWithTheTypeThatWroteIt) {
 
 TEST(JDebug, TellsHowOftenAStrangerHasCausedALine) {
     const Engine::LogCapture log;
-    const auto flood = [](int p_times) {
-        for (int i = 0; i < p_times; ++i) JDebug::Log("Somebody calls");
+    int calls = 0;
+    const auto flood = [&](int p_times) {
+        for (int i = 0; i < p_times; ++i, ++calls) JDebug::Log("Somebody calls");
+    };
+    /// A line tells of itself, and perhaps of others: "Somebody calls (and 9 more like it before)".
+    const auto told = [&] {
+        int count = 0;
+        for (const Engine::LogLine& line : log.Lines())
+            if (const size_t others = line.Text.find("(and "); others != line.Text.npos)
+                count += 1 + std::stoi(line.Text.substr(others + 5));
+            else
+                ++count;
+        return count;
     };
     flood(100);
     EXPECT_EQ(log.Lines().size(), 100u) << "only a server has a limit";
-    JDebug::LimitRepeatedLines();
+    const Replaced limit(JDebug::LimitRepeatedLines, false, true);
     flood(100'000);
     EXPECT_LT(log.Lines().size(), 200u);
-    JDebug::Log("Another line");
+    JDebug::Log("Another line"), ++calls;
     EXPECT_TRUE(log.Lines().back().Text.ends_with(": Another line"));
-    while (!log.Lines().back().Text.ends_with(" more like it before)")) flood(1);
 
-    const size_t before = log.Lines().size();
-    flood(10);
-    while (log.Lines().size() == before) JDebug::TellLeftOutLines();
-    EXPECT_TRUE(log.Lines().back().Text.ends_with("Somebody calls (and 9 more like it before)")) << "it has stopped";
-    flood(5);
+    EXPECT_TRUE(StepUntil([&] { return told() == calls; }, [] { JDebug::TellLeftOutLines(); })) << "it has stopped";
+    flood(100);
     JDebug::TellLeftOutLines(true);
-    EXPECT_TRUE(log.Lines().back().Text.ends_with("Somebody calls (and 4 more like it before)"));
+    EXPECT_EQ(told(), calls) << "the program ends";
     JDebug::TellLeftOutLines(true);
-    EXPECT_EQ(log.Lines().size(), before + 2);
-    JDebug::LimitRepeatedLines(false);
+    EXPECT_EQ(told(), calls);
 }
 
 TEST(JDebug, ReadsTheTypeFromAnyFunctionName) {

@@ -32,12 +32,8 @@ protected:
               "Digit,{[A1]} {[NOBODY]} {[},\n");
         m_terms.emplace(TermTable::Load, std::filesystem::path("content/texts"), m_folder);
         m_language.emplace(TermTable::SetCurrentLanguage, TermTable::CurrentLanguage(), "English");
-        LocalizationManager::SetGlobalVariables({m_name, m_money});
     }
-    ~LocalizedTextTest() override {
-        LocalizationManager::SetGlobalVariables({});
-        Engine::ClearScenes();
-    }
+    ~LocalizedTextTest() override { Engine::ClearScenes(); }
 
     void Write(const char* p_name, const std::string& p_text) const {
         std::ofstream(m_folder / p_name, std::ios::binary) << p_text;
@@ -47,6 +43,8 @@ protected:
     std::optional<Replaced> m_terms, m_language;
     const std::shared_ptr<LocalizationVariable> m_name = Variable("NAME", "");
     const std::shared_ptr<LocalizationVariable> m_money = Variable("MONEY", "5");
+    const Replaced m_variables{
+        LocalizationManager::SetGlobalVariables, LocalizationManager::GlobalVariables(), {m_name, m_money}};
 };
 
 TEST_F(LocalizedTextTest, FollowsVariablesAndLanguage) {

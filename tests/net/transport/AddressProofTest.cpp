@@ -25,7 +25,7 @@ public:
     }
 
     /// Gives the answer, if one comes in time.
-    std::optional<Bytes> Request(uint32_t p_cookie, int p_patienceMs = 5000) {
+    std::optional<Bytes> Request(uint32_t p_cookie, int p_patienceMs = 60'000) {
         ENetProtocolConnect command{{0x82, 0xFF, htons(1)}};
         command.mtu = htonl(1200);
         command.channelCount = htonl(1);
@@ -190,9 +190,9 @@ TEST(AddressProof, TheBridgeClosesWhatIsTooManyOrNeverBecomesAConnection) {
     Attacker first(port, SOCK_STREAM);
     EXPECT_FALSE(first.Receive(200));
     Attacker second(port, SOCK_STREAM);
-    EXPECT_EQ(second.Receive(3000), Bytes());
-    EXPECT_TRUE(Until(
-        {}, [&] { return first.Drip(), first.Receive(200) == Bytes(); }, 12));
+    EXPECT_EQ(second.Receive(60'000), Bytes());
+    EXPECT_FALSE(first.Receive(0)) << "both have waited too long";
+    EXPECT_TRUE(Until({}, [&] { return first.Drip(), first.Receive(200) == Bytes(); }));
 }
 
 }

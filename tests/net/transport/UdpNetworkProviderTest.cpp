@@ -8,6 +8,7 @@
 #include <random>
 
 #include "engine/Log.h"
+#include "engine/Provided.h"
 #include "net/transport/UdpDatagrams.h"
 #include "tests/net/transport/TestEndpoint.h"
 
@@ -247,12 +248,13 @@ TEST_F(UdpNetworkProviderTest, SaysWhyAnEndpointCannotBeOpened) {
     EXPECT_TRUE(Log.Contains("port " + std::to_string(Port)));
     EXPECT_FALSE(second.Manager.StartServer(0, EClientType::Server, EProtocol::Udp));
 
-    rlimit files;
-    getrlimit(RLIMIT_NOFILE, &files);
-    const rlimit none = {0, files.rlim_max};
-    setrlimit(RLIMIT_NOFILE, &none);
-    EXPECT_FALSE(second.Manager.StartServer(Port + 1, EClientType::Server, EProtocol::Any));
-    setrlimit(RLIMIT_NOFILE, &files);
+    {
+        rlimit files;
+        getrlimit(RLIMIT_NOFILE, &files);
+        const Replaced none([](const rlimit& p_limit) { setrlimit(RLIMIT_NOFILE, &p_limit); }, files,
+                            {0, files.rlim_max});
+        EXPECT_FALSE(second.Manager.StartServer(Port + 1, EClientType::Server, EProtocol::Any));
+    }
 
     TestEndpoint caller;
     caller.Manager.StartClient("no such host", Port, EClientType::Client);
