@@ -10,8 +10,6 @@ using Arguments = std::span<const std::string_view>;
 
 int PrintSchedule(Arguments p_arguments);
 int PrintCatalogue(Arguments p_arguments);
-/// Prints the components that have no declared type. Returns 1 when there are any.
-int PrintMissingTypes();
 /// The members of every type that travels, in their order.
 std::string WireTable();
 int PrintWire(Arguments p_arguments);

@@ -47,7 +47,8 @@ public:
 
     void Look() override {
         const double now = SecondsSinceStart(), cpu = CpuMilliseconds();
-        const uint32_t tick = m_client.game.HasUnique<Times::Tick>() ? Tick() : 0;
+        const auto* clock = m_client.game.TryUnique<Times::Tick>();
+        const uint32_t tick = clock ? clock->Current : 0;
         const auto work = static_cast<float>(cpu - std::exchange(m_cpu, cpu));
         m_longestWork = std::max(m_longestWork, work);
         ++m_pictureCount;
@@ -128,8 +129,6 @@ private:
             p_when, m_longest, m_pictures.empty() ? 0 : std::ranges::max(m_pictures), m_longestAt - p_arrival,
             m_dressed, m_lastDressedAt - p_arrival);
     }
-
-    uint32_t Tick() const { return m_client.game.Unique<Times::Tick>().Current; }
 
     void Restart() {
         m_pictures.clear();

@@ -2,22 +2,17 @@
 // thread takes of a core for them, `read_%` how many it has read: the rest the system dropped, as it would a player's.
 #include <benchmark/benchmark.h>
 #include <sys/socket.h>
-#include <time.h>
 
 #include <random>
 #include <thread>
 
+#include "bench/CpuTime.h"
 #include "engine/Log.h"
 #include "tests/net/transport/TestEndpoint.h"
 
 namespace Drovix::Networking {
 namespace {
 
-double CpuSeconds(clockid_t p_clock) {
-    timespec now;
-    clock_gettime(p_clock, &now);
-    return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
-}
 double CpuOfOthers() { return CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - CpuSeconds(CLOCK_THREAD_CPUTIME_ID); }
 
 void JunkOfTenMilliseconds(benchmark::State& p_state) {
