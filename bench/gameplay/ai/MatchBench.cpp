@@ -5,6 +5,7 @@
 //     BOTS=18 STORY=1 build/gameplay_ai_bench --benchmark_filter=Match/7/    # nine against nine, with its course
 //     FOLLIES=1 build/gameplay_ai_bench --benchmark_filter=Match/7/    # each silly deed of a bot, and its place
 //     NEWCOMER=1 build/gameplay_ai_bench    # the player is not idle: it plays as one would the first time
+//     MINUTES=3 NEWCOMER=1 build/gameplay_ai_bench --benchmark_filter=Balance    # only the first minutes of a newcomer
 #include <benchmark/benchmark.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -124,6 +125,7 @@ public:
                 if (&player == &m_arena.OnServer()) {
                     ++PlayerFalls;
                     EarlyPlayerFalls += Minutes() < EARLY_MINUTES;
+                    if (IsTold) TellFall(player);
                 }
                 Waits.Add(Minutes(), (respawn->Tick - TimeHelpers::Now(m_arena.Server())) / 30.f);
             }
@@ -150,6 +152,18 @@ public:
     bool IsTold = false;
 
 private:
+    /// "1.4 min: a bot knocks the player out"
+    void TellFall(const GameEntity& p_player) {
+        const auto* fall = p_player.TryGet<KnockedOut>();
+        const GameEntity* attacker = fall ? m_arena.Game().Find<Indices::Id>(fall->AttackerId) : nullptr;
+        const char* who = !attacker                        ? "somebody"
+                          : attacker->Is<AI::PlayerBot>()  ? "a bot"
+                          : attacker->Has<Arena::Turret>() ? "a turret"
+                          : attacker->Has<Arena::Minion>() ? "a minion"
+                                                           : "a robot";
+        std::printf("%.1f min: %s knocks the player out\n", Minutes(), who);
+    }
+
     /// A line a minute: "6 min   occult: core 100 %, turrets 80 - 100 %, lost 320 + 40, 8 of 10 stand, 12 falls, level
     /// 3.1   fixers: ...". The two numbers say how much health the buildings have lost to players and to minions.
     void Tell() {
@@ -190,12 +204,13 @@ private:
     std::map<uint32_t, float> m_byPlayers, m_byMinions;
 };
 
-/// Plays until a core falls, or the time is over. p_eachTick is called after each tick.
+/// Plays until a core falls, or the time is over, or MINUTES have passed. p_eachTick is called after each tick.
 void Play(TestArena& p_arena, Story& p_story, uint64_t p_seed, const std::function<void()>& p_eachTick) {
     Newcomer newcomer(p_arena.Match.Client(), p_seed);
     const bool plays = Setting("NEWCOMER", 0);
+    const int32_t mostMinutes = Setting("MINUTES", INT32_MAX);
     if (!plays) p_arena.Match.ClientsRunEvery = 30;  // it has nothing to do
-    while (p_arena.Phase() == Episodes::EPhase::Exploration &&
+    while (p_story.Minutes() < mostMinutes && p_arena.Phase() == Episodes::EPhase::Exploration &&
            (p_story.Minutes() < 0.05f || (p_arena.CoreOf("occult") && p_arena.CoreOf("fixers")))) {
         if (plays) newcomer.Play();
         p_eachTick();
@@ -295,8 +310,9 @@ std::vector<Outcome> PlayAll(int32_t p_matches, int32_t p_jobs) {
         Outcome& outcome = outcomes.emplace_back();
         if (status != 0 || read(pipe[0], &outcome, sizeof(outcome)) != sizeof(outcome))
             throw std::runtime_error("A match has crashed");
-        std::fprintf(stderr, "%3d: %4.1f min, first turret %4.1f, longest lull %4.1f, %s%s\n", outcome.Seed,
-                     outcome.Minutes, outcome.FirstTurret, outcome.Lull, outcome.OccultWins ? "occult" : "fixers",
+        std::fprintf(stderr, "%3d: %4.1f min, first turret %4.1f, longest lull %4.1f, player falls %2d times, %s%s\n",
+                     outcome.Seed, outcome.Minutes, outcome.FirstTurret, outcome.Lull, outcome.PlayerFalls,
+                     outcome.OccultWins ? "occult" : "fixers",
                      outcome.HasEnded ? outcome.WasBehind ? " from behind" : "" : " NOT BEATEN");
     }
     return outcomes;

@@ -195,6 +195,17 @@ TEST_F(ABot, GetsAheadWhileAFriendCrossesTheLanes) {
     EXPECT_GT(Distance(PlaceOf(*Bot), start), 40);
 }
 
+TEST_F(ABot, RunsFromAGuardedCoreToATurretWithoutTurningBack) {
+    GameEntity& turret = AddEntityTemplateInstance(Arena.Game().CreateEntity(), AssetReference{"Turret"});
+    turret.Add<Position>({{140, 14, 140}});
+    turret.Add<Factions::FactionRef>({Arena.FactionId("occult")});
+    turret.Add<Arena::Turret>({1});
+    Bot->Replace<Immortal>({});
+    const Vector3 core = PlaceOf(*Arena.CoreOf("occult")), ahead = (PlaceOf(turret) - core).Normalized();
+    Bot->Replace<Position>({Pathfinding::PathfindingUtil::NearestWalkable(Arena.Game(), core + 12 * ahead)});
+    EXPECT_TRUE(Within(25, [&] { return Distance(PlaceOf(*Bot), PlaceOf(turret)) < 22; }));
+}
+
 TEST(PlayerBots, LeaveASideWithTooManyPlayersAlsoWhenTheOtherSideHasRoom) {
     TestArena arena(1, 2);
     arena.Match.RunTicks(60);
