@@ -123,6 +123,8 @@ struct NotificationViewLoader : ANotificationSystem {
         std::ranges::stable_sort(m_queue, {},
                                  [&](const UIEntity* p_one) { return std::pair(!asks(p_one), tickOf(p_one)); });
 
+        // The button for a new card takes the place of one notification. A type with only one place keeps it: some
+        // players never choose a card, and would miss everything.
         const size_t reserved = player && player->Has<Leveling::LevelUp>() ? 1 : 0;
         for (UIEntity* next : m_queue) {
             if (tickOf(next) > TimeHelpers::Now(Role())) continue;
@@ -131,9 +133,9 @@ struct NotificationViewLoader : ANotificationSystem {
                 continue;
             }
             const auto* type = ConfigOf(*next);
-            if (type && UI().Find<Indices::VisibleNotifications>(type->Type).size() + reserved <
-                            type->MaxConcurrentNotifications)
-                next->Set<ShouldLoadView>(true);
+            if (!type) continue;
+            const size_t most = type->MaxConcurrentNotifications, places = most > 1 ? most - reserved : most;
+            if (UI().Find<Indices::VisibleNotifications>(type->Type).size() < places) next->Set<ShouldLoadView>(true);
         }
     }
 
