@@ -15,13 +15,13 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
         std::string_view Name;
         float AudioSettingsComponent::*Value;
         IntRange AudioConfigComponent::*Range;
-        const char* Unit;
+        bool IsShare;  ///< shown in percent: nobody expects that 0 decibels are the loudest
     };
     static constexpr Row ROWS[] = {
-        {"GameVolume", &AudioSettingsComponent::GameVolume, &AudioConfigComponent::GameVolumeRange, " dB"},
-        {"VoiceVolume", &AudioSettingsComponent::VoiceChatVolume, &AudioConfigComponent::VoiceChatVolumeRange, ""},
+        {"GameVolume", &AudioSettingsComponent::GameVolume, &AudioConfigComponent::GameVolumeRange, true},
+        {"VoiceVolume", &AudioSettingsComponent::VoiceChatVolume, &AudioConfigComponent::VoiceChatVolumeRange, true},
         {"TeamVolume", &AudioSettingsComponent::TeamAttenuationVolume,
-         &AudioConfigComponent::TeamAttenuationVolumeRange, ""},
+         &AudioConfigComponent::TeamAttenuationVolumeRange, false},
     };
 
     void OnStart() override {
@@ -83,8 +83,12 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
         return rows;
     }
     void ShowValue(size_t p_row) const {
-        const Row& row = ROWS[p_row];
-        m_rows[p_row].Value->SetText(std::to_string(ToInteger<int32_t>(m_settings.*row.Value)) + row.Unit);
+        const float value = m_settings.*ROWS[p_row].Value;
+        const Engine::SliderSettings& track = m_rows[p_row].Slider->Get();
+        m_rows[p_row].Value->SetText(
+            ROWS[p_row].IsShare
+                ? std::to_string(ToInteger<int32_t>((value - track.Min) / (track.Max - track.Min) * 100)) + "%"
+                : std::to_string(ToInteger<int32_t>(value)));
     }
 
     Drovix::UI::SliderRows m_rows = MakeRows();
