@@ -168,7 +168,7 @@ class CinematicAutoFadeOutView final : public AAutoFadeView<CinematicAutoFadeOut
 };
 
 class CinematicUIButtonsView final : public ScreenView<ReactiveObjectView<UIEntity, CinematicUIButtons>> {
-    static constexpr uint32_t MIN_TICKS_BETWEEN_CLICKS = 30;
+    static constexpr double MIN_SECONDS_BETWEEN_CLICKS = 1;
 
     void OnStart() override {
         OnClickOf("Confirm", [this] { Run(m_buttons.ConfirmBehaviour); });
@@ -182,9 +182,8 @@ class CinematicUIButtonsView final : public ScreenView<ReactiveObjectView<UIEnti
     void OnRemoved(UIEntity&, Removed<CinematicUIButtons>) override { m_answers->Hide(); }
 
     void Run(ECinematicButtonsBehaviour p_behaviour) {
-        const uint32_t now = TimeHelpers::Now(Role());
-        if (m_lastClickTick + MIN_TICKS_BETWEEN_CLICKS >= now) return;
-        m_lastClickTick = now;
+        if (Engine::GameTime() < m_nextClickTime) return;
+        m_nextClickTime = Engine::GameTime() + MIN_SECONDS_BETWEEN_CLICKS;
         const auto* cinematic = OfLocalPlayer<CinematicRef>();
         if (cinematic && p_behaviour == ECinematicButtonsBehaviour::Stop) Send<CinematicStop>({cinematic->Id, true});
         if (cinematic && p_behaviour == ECinematicButtonsBehaviour::Resume) Send<CinematicResume>({cinematic->Id});
@@ -193,7 +192,7 @@ class CinematicUIButtonsView final : public ScreenView<ReactiveObjectView<UIEnti
     Part<Engine::Object> m_cancel{*this, "Cancel"};
     Part<Engine::CanvasGroup> m_answers{*this, "Answers"};
     CinematicUIButtons m_buttons;
-    uint32_t m_lastClickTick = 0;
+    double m_nextClickTime = 0;  // no tick: the next server's may be lower
 };
 
 struct SkipButtonSettings {

@@ -21,7 +21,7 @@ struct KnockedOutOverlaySettings {
 FIELDS(KnockedOutOverlaySettings, FadeDuration, KnockOutSfx, ReviveSfx, RespawnSfx)
 
 class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, KnockedOut> {
-    static constexpr Times::Duration ASK_AGAIN{15};
+    static constexpr uint32_t ASK_AGAIN_TICKS = 15;
 
     void OnAwake() override { Listen(m_respawn->OnClick, this, &KnockedOutOverlayView::Respawn); }
 
@@ -42,13 +42,13 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
         Display(*m_timer, left.Ticks > 0);
         Display(*m_respawnGroup, respawn && left.Ticks <= 0);
         if (left.Ticks > 0) m_seconds->SetText(std::to_string(ToInteger<int32_t>(std::ceil(left.Seconds()))));
-        if (m_isRespawning && respawn && Now() >= m_nextAskTick) Ask();
+        if (m_isRespawning && respawn && Now() - m_askedTick >= ASK_AGAIN_TICKS) Ask();
     }
     /// The team may have no place to respawn yet, and single inputs can be lost. So the player's choice is sent until
     /// the server has followed it.
     void Ask() {
         CreateInput<Episodes::Spawning::Inputs::Respawn>(Role());
-        m_nextAskTick = Now() + ASK_AGAIN.Ticks;
+        m_askedTick = Now();
     }
     static void Display(CanvasGroup& p_group, bool p_isShown) {
         if (p_group.IsVisible() != p_isShown) p_group.Display(p_isShown);
@@ -75,7 +75,7 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
     Part<DrovButtonBase> m_respawn{*this, "Respawn"};
     Part<CanvasGroup> m_timer{*this, "Timer"}, m_respawnGroup{*this, "Respawn"};
     bool m_isAnimationPlayed = false, m_isRespawning = false;
-    uint32_t m_nextAskTick = 0;
+    uint32_t m_askedTick = 0;
 };
 
 class BeingRevivedView final : public ViewOf<GameEntity, BeingRevived> {

@@ -6,6 +6,7 @@
 #include "data/combat/CombatUI.h"
 #include "data/combat/Health.h"
 #include "data/realm/Tracking.h"
+#include "engine/Loop.h"
 #include "engine/input/Touches.h"
 #include "presentation/combat/Controls.h"
 
@@ -57,8 +58,8 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     }
 
     void FocusToogleButton() {
-        if (Behaviour() != FocusToggleButton || m_nextAvailableClickTick >= Now()) return;
-        m_nextAvailableClickTick = Now() + Get().ButtonClickCooldown.Ticks;
+        if (Behaviour() != FocusToggleButton || Engine::GameTime() < m_nextClickTime) return;
+        m_nextClickTime = Engine::GameTime() + Get().ButtonClickCooldown.Seconds();
         CreateInput<Inputs::ToggleHoldableFocus>(Role());
     }
     template <bool IS_DOWN>
@@ -101,7 +102,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     Part<DrovButtonBase> m_drop{*this, "Drop"};
     Part<CanvasGroup> m_focusSlot{*this, "FocusSlot"};
     Part<CanvasGroup> m_dropGroup{*this, "Drop"};
-    uint32_t m_nextAvailableClickTick = 0;
+    double m_nextClickTime = 0;  // no tick: the next server's may be lower, and the button would stay dead for hours
     std::optional<uint32_t> m_letGoTick;
     uint32_t m_checkedTick = 0;
 };

@@ -114,7 +114,7 @@ class BlockInputView final : public GameView<BlockButtonSettings> {
         constexpr uint32_t ROUND_TRIP = 15;
         if (!IsLinked()) return;
         // When the last input was lost, the weapon would go on blocking until it breaks.
-        if (!m_isHeld && WeaponUtil::IsBlocking(&Entity()) && Now() >= m_askedTick + ROUND_TRIP) Ask(false);
+        if (!m_isHeld && WeaponUtil::IsBlocking(&Entity()) && Now() - m_askedTick >= ROUND_TRIP) Ask(false);
         if (!Entity().Has<Damages::CurrentHealth>()) return;
         const float left = Entity().Get<Damages::CurrentHealth>().Value / 100;
         m_blockHealth->SetFillAmount(left);
