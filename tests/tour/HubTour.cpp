@@ -200,6 +200,18 @@ static void ExpectEachMarkerAtItsPlace() {
     EXPECT_GT(markers, 15) << "turrets, cores, bridges, landmarks";
 }
 
+/// The widest dot of a friend on the map, in pixels.
+static float WidestDot() {
+    float widest = 0;
+    for (const auto& scene : Engine::Scene::All())
+        for (const Engine::Object* root : scene->Roots())
+            for (const auto* marker : root->FindAllBelow<Tracking::UI::MapElement>())
+                if (const auto* dot = Engine::FindPart<Engine::RectTransform>(marker->Owner(), "Dot");
+                    dot && marker->Owner().Name() == "Marker")
+                    widest = std::max(widest, dot->WorldRect().Width);
+    return widest;
+}
+
 TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     Contexts& bo = AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
@@ -226,6 +238,15 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     ASSERT_NO_FATAL_FAILURE(AwaitMatch());
     WAIT(Online, HasArrived(Player("Bo")) && Client().game.Find<Indices::PlayerByUser>(Online.IdOf("Bo")));
     Stop("match-start");
+    // A friend who stands beside the player has no dot. It must not be large when it comes.
+    for (const float away : {0.5f, 6.f}) {
+        const Vector3 place = Player().Get<Transforms::Position>().Value + Vector3{away, 0, 0};
+        CreateCommand<Transforms::Teleport>(Online.Server(), {place}, IdOf(Player("Bo")));
+        for (int tick = 0; tick < 15; ++tick) {
+            RunTicks(1);
+            EXPECT_LT(WidestDot(), 30);
+        }
+    }
     Hold({EKey::M});
     WAIT(Online, Shows("Marked place"));
     RunTicks(10);

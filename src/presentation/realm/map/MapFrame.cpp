@@ -89,7 +89,7 @@ void MapElement::SetWorldPosition(Vector3 p_place) { NormalizedPosition = m_boun
 
 void MapElement::SetRotation(float p_yaw) { TurnTo(Owner(), -p_yaw); }
 
-void MapElement::OnLateUpdate() {
+void MapElement::Place() {
     if (!IsShown()) return;
     const float reach = 0.5f / m_controls->Zoom(), scale = ScaleFactor / m_controls->Zoom();
     const Vector2 way = NormalizedPosition - m_controls->NormalizedPosition();

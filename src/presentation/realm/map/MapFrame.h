@@ -78,11 +78,13 @@ public:
 
     void SetWorldPosition(Vector3 p_place);
     void SetRotation(float p_yaw);
+    /// Happens in each frame. A new element needs it at once, since its first late update comes only in the next frame.
+    void Place();
     bool IsShown() const { return m_controls->IsShown(); }
 
 private:
     void OnAwake() override;
-    void OnLateUpdate() override;
+    void OnLateUpdate() override { Place(); }
 
     Part<Engine::RectTransform> m_rect{*this};
     OptionalPart<Engine::CanvasGroup> m_group{*this};

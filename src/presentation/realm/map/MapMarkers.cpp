@@ -114,6 +114,7 @@ FIELDS(MapFactionPointSettings, DefaultColor, SameTeamColor)
 /// If names would cover each other, only one is shown, preferably the name of a team mate. When the player zooms in,
 /// there is room for more names.
 class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionPointSettings>> {
+    void Initialize() override { OnUpdate(); }
     void OnUpdate() override {
         if (!IsLinked() || !m_element->IsShown()) {
             m_updatesWithRoom = 0;
@@ -258,6 +259,7 @@ private:
         element.Put(&MapElementSettings::SnapToBorder, Get().SnapsOnMinimap && Mode().PlayerCentric);
         // On the minimap, texts would be too small to read, and a finger on a button could not look around.
         if (Object* details = FindPart(p_marker, "Details")) details->SetActive(Mode().PointSelection);
+        element.Place();
     }
 
     Part<Object> m_pointPrefab{*this, &Settings::PointPrefab};
@@ -318,6 +320,7 @@ class MapMarkerArea final : public AMapUIView<MapAreaSettings> {
         if (!marker) return;
         m_element->Owner().SetActive(true);
         m_element->SetWorldPosition(GetWorldPosition(marker));
+        m_element->Place();
         const float size =
             Controls().GetUISizeFromNormalized(Bounds().GetNormalizedLength(2 * Get().WorldRadius)) * Controls().Zoom();
         m_place->SetSizeDelta({size, size});
