@@ -190,6 +190,30 @@ TEST_F(LocalLine, AFriendWhoIsAwayForAMomentAfterTheMatchIsInvitedToo) {
     EXPECT_EQ(invitationsAfter(nullptr), 1u);
 }
 
+TEST_F(LocalLine, FriendsWhoLeaveTheMatchTogetherStayATeamOrAreInvited) {
+    const auto isTogether = [&] {
+        return Players.OnServer(0).Get<Teams::TeamRef>().TeamId == Players.OnServer(1).Get<Teams::TeamRef>().TeamId ||
+               Server.game.GetGroup(AllOf<Teams::PlayerInvitation>()).size() == 1;
+    };
+    Join(1, 0);
+    StartEpisode(Players.Match);
+    SetSessionUsers(Server.game, {"user0", "user1"});
+    Players.Match.RunTicks(10);
+    for (const char* user : {"user0", "user1"}) CreateCommand<Inputs::LeaveSession>(Server, {user});
+    Players.Match.RunTicks(10);
+    EXPECT_TRUE(isTogether()) << "both have left in one tick";
+}
+
+TEST_F(LocalLine, FriendsWhoWatchTheResultsUntilTheMatchEndsStayATeam) {
+    Join(1, 0);
+    StartEpisode(Players.Match);
+    SetSessionUsers(Server.game, {"user0", "user1"});
+    Players.Match.RunTicks(10);
+    Server.game.ReplaceUnique<Episode>({EPhase::Ended});
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(Players.OnServer(0).Get<Teams::TeamRef>().TeamId, Players.OnServer(1).Get<Teams::TeamRef>().TeamId);
+}
+
 TEST_F(LocalLine, ABannedPlayerIsPutIntoNoMatch) {
     Join(1, 0);
     Players.OnServer(1).Set<Moderation::Banned>(true);
