@@ -1,9 +1,11 @@
 // The pin over a knocked-out friend. While the player holds it, each tick asks the server to revive the friend.
+#include "data/body/Following.h"
 #include "data/combat/Health.h"
 #include "data/combat/Revive.h"
 #include "data/ui/Elements.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/ui/pins/OwnPin.h"
+#include "presentation/ui/widgets/ShownNames.h"
 #include "presentation/ui/widgets/SmallWidgets.h"
 
 namespace Drovix::Combat::Revive {
@@ -98,7 +100,17 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         if (!IsLinked()) return;
         const bool isInReach = Entity().Is<Pins::PinInteractable>();
         if (!isInReach) StopHolding();
-        m_sign->SetLocalScale(ONE * (isInReach || Entity().Is<PinStickingVisibility>() ? 1 : 0.55f));
+        const bool isAtEdge = Entity().Is<PinStickingVisibility>();
+        m_sign->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
+        if (isAtEdge) ShowUser(HasRoomAtEdge());
+    }
+    /// Several friends may lie in the same direction. Only the nearest is shown then.
+    bool HasRoomAtEdge() {
+        const auto* to = Entity().TryGet<Transforms::DistanceToLocalPlayer>();
+        const Drovix::UI::ShownNames::Name own{this, to ? to->Distance : INFINITY, m_userPlace->WorldRect()};
+        const bool hasRoom = m_names->HasRoomFor(own);
+        if (hasRoom) m_names->Add(own);
+        return hasRoom;
     }
 
     void OnChanged(UIEntity& p_pin, const PinStickingVisibility&) override {
@@ -107,19 +119,22 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         const auto* name = fallen ? fallen->TryGet<Players::PlayerName>() : nullptr;
         if (!name) return;
         m_user->SetUser(nullptr, {{.DisplayName = name->Value.value_or("")}});
-        ShowUser(true);
+        SetAtEdge(true);
     }
-    void OnRemoved(UIEntity&, Removed<PinStickingVisibility>) override { ShowUser(false); }
-    void ShowUser(bool p_isShown) {
-        m_userGroup->SetAlpha(p_isShown);
-        m_button->Owner().SetActive(!p_isShown);
-        m_callToAction->SetActive(!p_isShown);
+    void OnRemoved(UIEntity&, Removed<PinStickingVisibility>) override { SetAtEdge(false); }
+    void SetAtEdge(bool p_isAtEdge) {
+        ShowUser(p_isAtEdge);
+        m_button->Owner().SetActive(!p_isAtEdge);
+        m_callToAction->SetActive(!p_isAtEdge);
     }
+    void ShowUser(bool p_isShown) { m_userGroup->SetAlpha(p_isShown); }
 
     Part<Drovix::UI::UserIcon> m_user{*this, "User"};
     Part<DrovButtonBase> m_button{*this, "Button"};
     Part<Engine::Object> m_sign{*this, "Sign"}, m_callToAction{*this, "CallToAction"};
     Part<CanvasGroup> m_userGroup{*this, "User"};
+    Part<RectTransform> m_userPlace{*this, "User"};
+    Drovix::UI::NamesBeside m_names{*this};
 };
 
 }

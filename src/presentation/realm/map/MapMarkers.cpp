@@ -23,6 +23,15 @@ static std::string NameOf(const GameEntity& p_point) {
     return p_point.Has<WorldPoint>() ? Localization::LocalizedText(p_point.Get<WorldPoint>().Name).Text() : "";
 }
 
+constexpr double PLACES_RANK = 1e10;  ///< among the names on the map: team mates come before places, then allies
+
+/// The area of a name on the screen, as wide as its letters.
+static Rect AreaOf(const Engine::Label& p_name, const Engine::RectTransform& p_rect) {
+    const Rect whole = p_rect.WorldRect();
+    const float width = std::min(whole.Width, p_name.Preferred(0) * p_name.Owner().WorldScale().X);
+    return {whole.X + (whole.Width - width) / 2, whole.Y, width, whole.Height};
+}
+
 struct MapWorldPointSettings {
     bool CanBeSelected = false;
 };
@@ -44,9 +53,12 @@ private:
         m_knownLandmarks = {};
     }
     void OnUpdate() override {
-        if (!m_title || !IsLinked() || m_knownLandmarks == m_identified.size()) return;
-        m_knownLandmarks = m_identified.size();
-        m_title->SetText(IsNameKnown() ? NameOf(Entity()) : "");
+        if (!m_title || !IsLinked()) return;
+        if (std::exchange(m_knownLandmarks, m_identified.size()) != m_identified.size())
+            m_title->SetText(IsNameKnown() ? NameOf(Entity()) : "");
+        // The names of allies make room for that of the place, but those of team mates don't.
+        if (!m_title->Text().empty() && Engine::IsVisible(m_title->Owner()))
+            m_names->Add({this, PLACES_RANK, AreaOf(*m_title, *m_titleRect)});
     }
     /// A place is known once its landmark is, which is an entity of its own. Other places must be visited.
     bool IsNameKnown() const {
@@ -78,6 +90,8 @@ private:
 
     Part<MapElement> m_element{*this};
     OptionalPart<Engine::Label> m_title{*this, "Title"};
+    OptionalPart<Engine::RectTransform> m_titleRect{*this, "Title"};
+    Drovix::UI::NamesBeside m_names{*this};
     GroupOf<In::Game> m_identified;
     std::optional<size_t> m_knownLandmarks;  // when the title was written
     OptionalPart<Engine::Image> m_symbol{*this, "Symbol"}, m_backing{*this, "Backing"};
@@ -127,20 +141,14 @@ class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionP
         const auto *team = Entity().TryGet<TeamRef>(), *own = OfLocalPlayer<TeamRef>();
         const bool isMate = team && own && team->TeamId == own->TeamId;
         m_dot->SetColor(isMate ? Get().SameTeamColor : Get().DefaultColor);
-        const Drovix::UI::ShownNames::Name name{this, Entity().Get<Id>().Value + (isMate ? 0 : 1e10), NameRect()};
+        const double rank = Entity().Get<Id>().Value + (isMate ? 0 : PLACES_RANK);
+        const Drovix::UI::ShownNames::Name name{this, rank, AreaOf(*m_name, *m_nameRect)};
         const bool hasRoom = m_names->HasRoomFor(name);
         if (hasRoom) m_names->Add(name);
         // The first update of a marker comes before it has a place, and the other names make room one update later.
         constexpr int UPDATES_UNTIL_OTHERS_MADE_ROOM = 3;
         m_updatesWithRoom = hasRoom ? std::min(m_updatesWithRoom + 1, UPDATES_UNTIL_OTHERS_MADE_ROOM) : 0;
         m_name->SetEnabled(m_updatesWithRoom == UPDATES_UNTIL_OTHERS_MADE_ROOM);
-    }
-
-    /// The area of the name on the screen, as wide as its letters.
-    Rect NameRect() const {
-        const Rect whole = m_nameRect->WorldRect();
-        const float width = std::min(whole.Width, m_name->Preferred(0) * m_name->Owner().WorldScale().X);
-        return {whole.X + (whole.Width - width) / 2, whole.Y, width, whole.Height};
     }
 
     Drovix::UI::NamesBeside m_names{*this};

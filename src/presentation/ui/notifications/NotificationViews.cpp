@@ -5,6 +5,8 @@
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "core/views/Listed.h"
+#include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
 #include "data/ui/Notifications.h"
 #include "data/world/Users.h"
 #include "engine/ui/Label.h"
@@ -95,6 +97,7 @@ struct NotificationOverlaySettings {
 FIELDS(NotificationOverlaySettings, RiseInMenus)
 
 /// The notification that stays longest comes first. Over a menu only that one is shown, and those that ask a question.
+/// Over a cinematic, only questions are shown.
 class NotificationOverlayView final : public UIView<NotificationOverlaySettings> {
     void OnAwake() override { m_rest = Place().AnchoredPosition().Y; }
     void OnLateUpdate() override {
@@ -102,10 +105,12 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
         Place().SetAnchoredY(m_rest + (isInMenu ? Get().RiseInMenus : 0));
         const Engine::Object& group = Place().Owner();
         if (!std::ranges::equal(group.Children(), m_sorted)) Sort(group);
+        const GameEntity* player = LocalPlayerOf(Role().game);
+        const bool isInCinematic = player && player->Has<Cinematics::CinematicRef>();
         bool isFirst = true;
         for (size_t i = 0; i < m_sorted.size(); ++i) {
             const bool asks = m_questions[i] && m_questions[i]->Asks();
-            m_sorted[i]->SetActive(!isInMenu || asks || std::exchange(isFirst, false));
+            m_sorted[i]->SetActive(asks || (!isInCinematic && (!isInMenu || std::exchange(isFirst, false))));
         }
     }
     void Sort(const Engine::Object& p_group) {

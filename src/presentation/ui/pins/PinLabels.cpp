@@ -104,7 +104,8 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges> {
         const Rect pin = m_rect->WorldRect();
         // The name is at the top of the pin, and the health bar below it.
         const bool hasBar = m_healthBar && m_healthBar->IsVisible();
-        const Vector2 size{(p_isNear ? m_name->Width() : 0) + 40 * scale, hasBar ? pin.Height : 30 * scale};
+        const Vector2 size{(p_isNear ? m_name->Width() + 12 * scale : 0) + 40 * scale,
+                           hasBar ? pin.Height : 30 * scale};
         const Vector2 place{CenterOf(pin).X - size.X / 2, pin.YMax() - size.Y};
         const UI::ShownNames::Name own{this, p_distance, RectAt(place, size)};
         const bool isBehind = (p_isNear || p_isPerson) && !m_names->HasRoomFor(own);

@@ -92,10 +92,14 @@ class PinView final : public UIView<PinSettings> {
         const auto point = IsLinked() ? Project(Entity(), Now(), m_way) : std::nullopt;
         if (!point) return Rest();
         const auto* offset = Entity().TryGet<PinUIPositionOffset>();
-        const Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
+        Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
+        // At the player's feet, its caption would be under the cards and tools.
+        if (Entity().Is<PinInteractable>() && anchor.Y > 0) anchor.Y = std::max(anchor.Y, LOWEST_TO_USE);
         Place(*m_rect, anchor, offset ? offset->Offset : Vector2{});
         m_covered.Update(Entity(), *m_rect, Get().Width);
     }
+
+    static constexpr float LOWEST_TO_USE = 0.24f;  // share of the screen
 
     /// In a crowd, most pins are hidden. Once such a pin has faded out, its parts needn't be laid out.
     void Rest() const {
