@@ -6,7 +6,6 @@
 #include "core/views/BetweenTicks.h"
 #include "core/views/Listed.h"
 #include "data/body/Transforms.h"
-#include "data/ui/Guidance.h"
 #include "data/ui/Hud.h"
 #include "engine/Loop.h"
 #include "engine/input/Screen.h"
@@ -47,6 +46,21 @@ private:
     Part<RectTransform> m_rect{*this};
 };
 
+/// Marks an element that pins with `MakesWay` don't cover: they move down below it.
+class PushesPins final : public Enlisted<PushesPins> {
+public:
+    /// True when the area was in the way.
+    bool Push(Rect& p_area) const {
+        const Rect own = m_rect->WorldRect();
+        if (!own.Overlaps(p_area) || !IsVisible(Owner())) return false;
+        p_area.Y = own.Y - p_area.Height * 1.2f;
+        return true;
+    }
+
+private:
+    Part<RectTransform> m_rect{*this};
+};
+
 /// p_width is the share of the sign that isn't empty.
 static bool IsBelowOthers(const RectTransform& p_sign, float p_width) {
     Rect area = p_sign.WorldRect();
@@ -76,7 +90,7 @@ private:
 };
 
 struct PinSettings {
-    bool MakesWay = false;  ///< moves down below the screen's top, hints, the minimap, the player's health ...
+    bool MakesWay = false;  ///< moves down below the screen's top and all elements that have `PushesPins`
     float Width = 0.5f;     ///< the share of the pin that isn't empty: a bar needs 1, or it would slide under buttons
 };
 FIELDS(PinSettings, MakesWay, Width)
@@ -113,19 +127,9 @@ class PinView final : public UIView<PinSettings> {
         Rect free = RectAt(Engine::Times(p_anchor, Screen::Size()) - Engine::Times(m_rect->Get().Pivot, size), size);
         const float wanted = free.Y, inSight = std::min(wanted, Screen::Height() - size.Y);
         free.Y = inSight;
-        const auto goBelow = [&free](const UIEntity* p_cover, std::string_view p_part, Ref<RectTransform>& p_known) {
-            const auto* view = UI::IsDisplayed(p_cover) ? p_cover->TryGet<Views::ViewPrefabInstance>() : nullptr;
-            if (!view || !view->Instance) return;
-            if (!p_known) p_known = FindPart<RectTransform>(*view->Instance, p_part);
-            if (p_known && p_known->WorldRect().Overlaps(free)) free.Y = p_known->WorldRect().Y - free.Height * 1.2f;
-        };
-        UIContext& ui = Role().uI;
-        goBelow(ui.UniqueEntity<UI::Hints::HintsOverlay>(), "Bubble", m_hint);
-        goBelow(ui.UniqueEntity<UI::Instructions::InstructionsOverlay>(), "Card", m_instruction);
-        goBelow(ui.Find<Indices::HudElement>(UI::EHudElement::Minimap), "MapPlace", m_minimap);
-        const UIEntity* own = ui.Find<Indices::HudElement>(UI::EHudElement::Exploration);
-        goBelow(own, "Health", m_health);
-        goBelow(own, "Experience", m_experience);
+        // Below one element may be the next one.
+        for (bool wasPushed = true; std::exchange(wasPushed, false);)
+            PushesPins::ForEachShown([&](const PushesPins& p_cover) { wasPushed |= p_cover.Push(free); });
         m_wayDown += (inSight - free.Y - m_wayDown) * std::min(1.f, FrameSeconds() * 12);
         return (wanted - inSight + m_wayDown) / Screen::Height();
     }
@@ -133,7 +137,6 @@ class PinView final : public UIView<PinSettings> {
     Part<RectTransform> m_rect{*this};
     OptionalPart<CanvasGroup> m_group{*this};
     CoveredParts m_covered{*this};
-    Ref<RectTransform> m_hint, m_instruction, m_minimap, m_health, m_experience;
     Views::BetweenTicks<Vector3> m_way;
     float m_wayDown = 0;  // pixels
 };
@@ -303,6 +306,7 @@ class PinTextView final : public PinViewOf<PinText> {
 }
 
 LISTED(Pins::HidesPins)
+LISTED(Pins::PushesPins)
 LISTED(Pins::PinView)
 LISTED(Pins::PinStickingView)
 LISTED(Pins::PinStickingVisibilityView)
