@@ -94,35 +94,30 @@ void EventSystem::Call(Entity& p_entity) const {
         if (listener) Tell(*listener, p_entity, component);
 }
 
-namespace {
-/// Most events have nothing to deliver in a tick. So nobody asks them; an event sets its mark when it has something.
-class MarkedSystems final : public Systems {
-public:
-    explicit MarkedSystems(Context& p_context)
-        : Systems("EventSystems"), m_marks(std::make_unique<bool[]>(p_context.Info().Events.size())) {
-        for (const EventRow& event : p_context.Info().Events)
-            Add(std::make_unique<EventSystem>(p_context, event, &m_marks[m_systems.size()]));
-    }
-
-    void Execute() override {
-        // When a listener causes another event, that one is delivered in this run if its place comes later in the
-        // order, else in the next run.
-        for (size_t i = 0; (i = NextMarked(i)) < m_systems.size(); ++i) {
-            m_marks[i] = false;
-            m_systems[i]->Execute();
-        }
-    }
-
-private:
-    size_t NextMarked(size_t p_from) const {
-        const void* found = std::memchr(&m_marks[p_from], true, m_systems.size() - p_from);
-        return found ? static_cast<size_t>(static_cast<const bool*>(found) - m_marks.get()) : m_systems.size();
-    }
-
-    const std::unique_ptr<bool[]> m_marks;
-};
+// Nobody asks an event that has nothing to deliver, as most of them in most ticks: it sets its mark when it has.
+ChangeEvents::ChangeEvents(Context& p_context)
+    : Systems("EventSystems"), m_events(p_context.Info().Events), m_marks(std::make_unique<bool[]>(m_events.size())) {
+    for (const EventRow& event : m_events)
+        Add(std::make_unique<EventSystem>(p_context, event, &m_marks[m_systems.size()]));
 }
 
-std::unique_ptr<Systems> MakeEventSystems(Context& p_context) { return std::make_unique<MarkedSystems>(p_context); }
+void ChangeEvents::Execute() {
+    // When a listener causes another event, that one is delivered in this run if its place comes later in the order,
+    // else in the next run.
+    for (size_t i = 0; (i = NextMarked(i)) < m_systems.size(); ++i) {
+        m_marks[i] = false;
+        m_systems[i]->Execute();
+    }
+}
+
+size_t ChangeEvents::NextMarked(size_t p_from) const {
+    const void* found = std::memchr(&m_marks[p_from], true, m_systems.size() - p_from);
+    return found ? static_cast<size_t>(static_cast<const bool*>(found) - m_marks.get()) : m_systems.size();
+}
+
+EventSystem& ChangeEvents::Of(ComponentNumber p_listeners) const {
+    const auto event = std::ranges::find(m_events, p_listeners, &EventRow::Listeners);
+    return static_cast<EventSystem&>(*m_systems.at(event - m_events.begin()));
+}
 
 }

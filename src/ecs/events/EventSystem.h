@@ -52,10 +52,28 @@ private:
     EntitySet m_waiting;  // retained
 };
 
-/// Makes a system for each event of the context, in order. Events that have nothing to deliver cost nothing.
-std::unique_ptr<Systems> MakeEventSystems(Context& p_context);
+/// The systems for all events of a context, in order. Events that have nothing to deliver cost nothing.
+class ChangeEvents final : public Systems {
+public:
+    explicit ChangeEvents(Context& p_context);
 
-/// Makes an extra system, for code that must deliver an event at another time too: `MakeEventSystem<Position>(game)`.
+    void Execute() override;
+    /// The system of one event, for code that needs its calls earlier in a tick. It tells each change once, whoever
+    /// executes it.
+    template <class T, class TContext>
+    EventSystem& Of() const {
+        return Of(NUMBER<TContext, ChangeListeners<TContext, T>>);
+    }
+
+private:
+    EventSystem& Of(ComponentNumber p_listeners) const;
+    size_t NextMarked(size_t p_from) const;
+
+    const std::span<const EventRow> m_events;
+    const std::unique_ptr<bool[]> m_marks;  // of events that may have something to deliver
+};
+
+/// Makes an extra system, which tells the changes once more: `MakeEventSystem<Parent>(game)`.
 template <class T, class TContext>
 std::unique_ptr<EventSystem> MakeEventSystem(ContextOf<TContext>& p_context) {
     constexpr ComponentNumber LISTENERS = NUMBER<TContext, ChangeListeners<TContext, T>>;

@@ -5,6 +5,7 @@
 #include "core/components/TimeComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/components/ViewComponents.h"
+#include "core/life/EventSystems.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
 #include "core/views/ObjectView.h"
@@ -12,7 +13,6 @@
 #include "data/body/Physics.h"
 #include "data/body/Players.h"
 #include "data/realm/Realms.h"
-#include "ecs/events/EventSystem.h"
 #include "gameplay/realm/RealmUtil.h"
 
 namespace Drovix::Physics {
@@ -36,21 +36,20 @@ struct EarlyEvents : Systems {
 struct GameParentEventSystem : EarlyEvents<Parent> {
     explicit GameParentEventSystem(Contexts& p_role) : EarlyEvents(p_role, "GameParentEventSystem") {}
 };
+/// Hundreds of players move in each tick, so this tells each of their movements once, and not again at the end of the
+/// tick.
 /// When a client replays ticks, others stand where the last snapshot says, and afterwards they go back to where they
 /// are shown. Only those near the own player can be in its way, so the objects of all others stay where they are.
 template <class T>
 struct EarlyMoves : Systems {
-    EarlyMoves(Contexts& p_role, std::string_view p_name) : Systems(p_name), m_role(p_role) {
-        auto event = MakeEventSystem<T>(p_role.game);
-        m_event = event.get();
-        Add(std::move(event));
-    }
+    EarlyMoves(Contexts& p_role, std::string_view p_name)
+        : Systems(p_name), m_role(p_role), m_event(p_role.State<MatchEvents>().All.Of<T, In::Game>()) {}
 
     void Execute() override {
         const GameEntity* player = m_role.IsReplaying ? LocalPlayerOf(m_role.game) : nullptr;
-        if (!player || !player->Has<Transforms::Position>()) return Systems::Execute();
+        if (!player || !player->Has<Transforms::Position>()) return m_event.Execute();
         const Vector3 place = player->Get<Transforms::Position>().Value;
-        m_event->ExecuteUnless([&](const Entity& p_entity) {
+        m_event.ExecuteUnless([&](const Entity& p_entity) {
             constexpr float IN_REACH = 20;  // further than anybody gets in a replay
             const auto& other = static_cast<const GameEntity&>(p_entity);
             return other.Has<Players::Player>() && !other.Is<Networking::Snapshots::Authority>() &&
@@ -61,7 +60,7 @@ struct EarlyMoves : Systems {
 
 private:
     Contexts& m_role;
-    EventSystem* m_event;
+    EventSystem& m_event;
 };
 struct PositionEventSystem : EarlyMoves<Transforms::Position> {
     explicit PositionEventSystem(Contexts& p_role) : EarlyMoves(p_role, "PositionEventSystem") {}

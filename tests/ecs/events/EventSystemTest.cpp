@@ -52,7 +52,7 @@ protected:
 
     std::string m_log;
     GameContext m_game{TypesOfProgram().Of("Game").Info()};
-    std::unique_ptr<Systems> m_systems = MakeEventSystems(m_game);
+    std::unique_ptr<ChangeEvents> m_systems = std::make_unique<ChangeEvents>(m_game);
     GameEntity& m_entity = m_game.CreateEntity();
     Ear m_first{m_log, "1"};
     Ear m_second{m_log, "2"};
@@ -98,14 +98,17 @@ TEST_F(EventSystems, KeepTheOrderOfEventsThenOfFirstChanges) {
     m_entity.Replace<Parent>({2});
     EXPECT_EQ(Run(), "1:parent=2 2:parent=1 2:timer=1 1:timer=1 ");
 
-    // The physics has event systems of its own. Each of them reports a change once.
+    // The physics tells some events earlier. An extra system reports a change once more, the context's own doesn't.
     const auto extra = MakeEventSystem<Parent>(m_game);
+    EventSystem& own = m_systems->Of<Parent, In::Game>();
     other.Replace<Parent>({3});
     m_log.clear();
     extra->Execute();
     extra->Execute();
     EXPECT_EQ(m_log, "2:parent=3 ");
-    EXPECT_EQ(Run(), "2:parent=3 ");
+    own.Execute();
+    EXPECT_EQ(m_log, "2:parent=3 2:parent=3 ");
+    EXPECT_EQ(Run(), "");
 
     other.Remove<Timer>();
     m_systems->SetActive(false);
