@@ -1,8 +1,10 @@
 // An entity that names an object template gets a copy of it while it has ShouldLoadView.
 #include "core/views/ViewPrefabs.h"
 
+#include <algorithm>
 #include <concepts>
 #include <functional>
+#include <vector>
 
 #include "core/assets/AssetLoad.h"
 #include "core/assets/AssetsExtensions.h"
@@ -60,20 +62,30 @@ template <class TEntity, class TView>
 struct ViewPrefabLoadingCompletion : DrovSystem {
     static constexpr auto Whom = AllOf<ViewPrefabLoading>();
 
+    void Execute() { m_shown.clear(); }
     void Update(TEntity& p_entity) {
         const ViewPrefabLoading loading = p_entity.template Get<ViewPrefabLoading>();
         TEntity* loader = Role().Of<typename TEntity::Context>().template Find<Indices::Id>(loading.LoaderEntity);
         if (!loader) return p_entity.template Remove<ViewPrefabLoading>();
-        if (!loader->template Has<PrefabAsset>() || !IsItsTurn(p_entity)) return;
+        if (!loader->template Has<PrefabAsset>()) return;
+        Engine::Object* prefab = loader->template Get<PrefabAsset>().Prefab.Get();
+        if (!IsFirstOf(prefab) && !IsItsTurn(p_entity)) return;
         p_entity.template Remove<ViewPrefabLoading>();
         loader->template Set<Destroyed>(true);
-        if (Engine::Object* prefab = loader->template Get<PrefabAsset>().Prefab.Get())
+        if (prefab)
             Show(p_entity, *prefab, loading.Pooled);
         else
             GiveUp(p_entity, loader->template Get<PrefabAssetId>().Id);
     }
 
 private:
+    /// A menu is the only one of its kind, and must not wait behind the names of a crowd.
+    bool IsFirstOf(const Engine::Object* p_prefab) {
+        if (std::ranges::find(m_shown, p_prefab) != m_shown.end()) return false;
+        m_shown.push_back(p_prefab);
+        return true;
+    }
+
     /// A player who enters a full hub hears of everybody in the same tick, and each of them has a name above the head.
     static bool IsItsTurn(const TEntity& p_entity) {
         if constexpr (std::same_as<TView, ServerViewPrefab>) return true;
@@ -113,6 +125,8 @@ private:
         TEntity* entity = p_entity.Get();
         if (entity && IsShownBy(*entity, p_instance)) entity->template Remove<ViewPrefabInstance>();
     }
+
+    std::vector<const Engine::Object*> m_shown;  // templates that have been shown in this tick
 };
 
 template <class TEntity>
