@@ -136,7 +136,8 @@ static std::array<Float4, 3> RowsOf(const Matrix& p_frame) {
 static bool IsMirrored(const Matrix& p_frame) { return Dot(Cross(p_frame.X, p_frame.Y), p_frame.Z) < 0; }
 
 void DrawList::AddMesh(Looks p_looks, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint, float p_share,
-                       std::span<const Matrix> p_bones) {
+                       std::span<const Matrix> p_bones, std::span<const SubMesh> p_parts) {
+    const std::span<const SubMesh> parts = p_parts.empty() ? p_mesh.SubMeshes : p_parts;
     Batch batch{.Mesh = &p_mesh,
                 .IsMirrored = IsMirrored(p_pose),
                 .FirstBoneRow = p_bones.empty() ? 0 : static_cast<uint32_t>(BoneRows.size()),
@@ -146,10 +147,11 @@ void DrawList::AddMesh(Looks p_looks, const RenderMesh& p_mesh, const Matrix& p_
     m_gatheredInstances.push_back({RowsOf(p_pose), p_tint});
     for (const Matrix& bone : p_bones)
         for (const Float4& row : RowsOf(bone)) BoneRows.push_back(row);
-    const bool cullsParts = p_mesh.SubMeshes.size() > 1 && p_bones.empty();
-    for (size_t i = 0; i < p_mesh.SubMeshes.size(); ++i) {
-        batch.Part = &p_mesh.SubMeshes[i];
-        const Sphere reach = Sphere::Around(batch.Part->Box, p_pose);
+    const bool cullsParts = parts.size() > 1 && p_bones.empty();
+    const Sphere whole = Sphere::Around(p_mesh.Box, p_pose);
+    for (size_t i = 0; i < parts.size(); ++i) {
+        batch.Part = &parts[i];
+        const Sphere reach = cullsParts ? Sphere::Around(batch.Part->Box, p_pose) : whole;
         if (cullsParts && !m_frustum.Touches(reach)) continue;
         batch.Look = p_looks[std::min(i, p_looks.size() - 1)];
         batch.Map = batch.Part->BaseMap.get();

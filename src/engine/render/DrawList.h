@@ -81,9 +81,9 @@ public:
     using Looks = std::span<const Material* const>;
     /// Adds the sub-meshes of a mesh. Of an opaque mesh, only that share of the pixels is drawn; a negative share
     /// leaves out these pixels, and draws all others. Bones, if there are any, take the place of the pose: each leads
-    /// from rest to the world.
+    /// from rest to the world. Parts, if there are any, take the place of the mesh's own sub-meshes.
     void AddMesh(Looks p_looks, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint, float p_share,
-                 std::span<const Matrix> p_bones = {});
+                 std::span<const Matrix> p_bones = {}, std::span<const SubMesh> p_parts = {});
     /// Does the same as ShareSeen and AddMesh for each of many things, but several times as fast.
     void AddMeshes(Looks p_looks, const RenderMesh& p_mesh, std::span<const MeshInstance> p_instances,
                    std::span<const Sphere> p_reaches, float p_maxDistance);

@@ -97,6 +97,7 @@ std::span<const Ref<Object>> SkinnedMeshRenderer::Bones() {
 }
 
 void SkinnedMeshRenderer::SetBones(std::vector<Ref<Object>> p_bones) {
+    if (p_bones != m_bones) m_posed.clear();
     m_boundMesh = GetMesh();
     m_bones = std::move(p_bones);
     m_areBonesNew = true;
@@ -122,6 +123,12 @@ void SkinnedMeshRenderer::SetBlendShapeWeight(std::string_view p_name, float p_w
 void SkinnedMeshRenderer::SetSimple(Simple p_simple) {
     m_simple = std::move(p_simple);
     m_simplifiedFrom.reset();
+}
+
+void SkinnedMeshRenderer::SetPieces(std::vector<SubMesh> p_pieces, std::shared_ptr<Material> p_lastLook) {
+    m_pieces = std::move(p_pieces);
+    m_lastLook = std::move(p_lastLook);
+    m_piecesOf = GetMesh();
 }
 
 const RenderMesh& SkinnedMeshRenderer::SimpleOf(const std::shared_ptr<const RenderMesh>& p_mesh) {
@@ -151,6 +158,13 @@ bool SkinnedMeshRenderer::WasInPicture() const {
     return m_lastFrame + 1 >= DrawList::LastFrame();
 }
 
+void SkinnedMeshRenderer::PoseAlone(std::span<const Matrix> p_frames) {
+    m_posed.clear();
+    for (size_t i = 0; i < std::min(p_frames.size(), m_fromRest.size()); ++i)
+        m_posed.push_back(p_frames[i] * m_fromRest[i]);
+    m_areBonesNew = true;
+}
+
 void SkinnedMeshRenderer::BendBones() {
     for (size_t i = 0; i < m_bent.size(); ++i) {
         const Object* bone = i < m_bones.size() ? m_bones[i].Get() : nullptr;
@@ -165,6 +179,11 @@ std::span<const Matrix> SkinnedMeshRenderer::BentBones(const Viewpoint& p_view) 
     if (m_bent.size() == count && m_bentAt == p_view.Moment && p_view.Moment != 0) return m_bent;
     m_bentAt = p_view.Moment;
     const Matrix& pose = Owner().WorldMatrix();
+    if (!m_posed.empty()) {
+        m_bent.resize(count);
+        for (size_t i = 0; i < std::min(count, m_posed.size()); ++i) m_bent[i] = pose * m_posed[i];
+        return m_bent;
+    }
     // Between two steps of its animator, a figure moves as a whole. To ask its bones would fetch the memory of all of
     // them. Near the eye, something else may have moved a bone.
     constexpr float NEAR = 10;
@@ -191,6 +210,19 @@ static void LeaveToDevice(const RenderMesh& p_mesh) {
     p_mesh.Indices = {};
 }
 
+/// In its own shape, as it is seen from near.
+void SkinnedMeshRenderer::AddWhole(DrawList& p_list, const Matrix& p_pose, float p_share,
+                                   std::span<const Matrix> p_bones) {
+    const std::shared_ptr<const RenderMesh>& mesh = GetMesh();
+    const bool hasPieces = m_piecesOf == mesh && !m_pieces.empty();
+    static std::vector<const Material*> s_looks;  // keeps its memory
+    const auto looks = Looks(hasPieces ? m_pieces.size() : mesh->SubMeshes.size());
+    s_looks.assign(looks.begin(), looks.end());
+    if (hasPieces) s_looks.back() = m_lastLook.get();
+    p_list.AddMesh(s_looks, Shaped(mesh), p_pose, Get().Tint, p_share, p_bones,
+                   hasPieces ? m_pieces : std::span<const SubMesh>());
+}
+
 void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     const RenderMesh* mesh = MeshFor(p_list, *this);
     if (!mesh) return;
@@ -207,7 +239,9 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     const std::span<const Ref<Object>> objects = Bones();
     const bool hasRoot = !objects.empty() && objects[0];
     // Limbs reach beyond the box of the mesh at rest.
-    Sphere reach = Sphere::Around(mesh->Box, hasRoot ? objects[0]->WorldMatrix() * m_fromRest[0] : pose);
+    Sphere reach = Sphere::Around(mesh->Box, !m_posed.empty() ? pose * m_posed[0]
+                                             : hasRoot        ? objects[0]->WorldMatrix() * m_fromRest[0]
+                                                              : pose);
     reach.Radius *= 1.5f;
     p_list.Follow(m_trail, reach.Center);
     const float share = p_list.ShareSeen(reach, Get().MaxDistance);
@@ -215,9 +249,7 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     if (!p_list.IsForShadows()) m_lastFrame = DrawList::LastFrame();
     const std::span<const Matrix> bones = BentBones(p_list.View());
     const float simple = m_simple.Make ? p_list.ShareSimple(m_simple.Error, reach.Center) : 0;
-    if (simple != 1)
-        p_list.AddMesh(Looks(mesh->SubMeshes.size()), Shaped(GetMesh()), pose, Get().Tint,
-                       simple == 0 ? share : -simple, bones);
+    if (simple != 1) AddWhole(p_list, pose, simple == 0 ? share : -simple, bones);
     if (simple == 0) return;
     p_list.AddMesh(std::array<const Material*, 1>{m_simple.Look.get()}, SimpleOf(GetMesh()), pose, Get().Tint,
                    simple == 1 ? share : simple, bones);

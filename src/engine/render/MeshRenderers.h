@@ -68,7 +68,13 @@ public:
     /// Null when the mesh has no bone of that name, or isn't loaded yet.
     Object* FindBone(std::string_view p_name);
     /// An animator says this when it has written the poses of bones.
-    void NoteBonesPosed() { m_hasAnimator = m_areBonesNew = true; }
+    void NoteBonesPosed() {
+        m_hasAnimator = m_areBonesNew = true;
+        m_posed.clear();
+    }
+    /// Poses the mesh without its bones' objects, which stay behind until the next NoteBonesPosed. The frames are those
+    /// of the bones in the frame of the renderer's object.
+    void PoseAlone(std::span<const Matrix> p_frames);
 
     /// Weights go from 0 to 100. They are kept by name, also for a mesh that is set later.
     void SetBlendShapeWeight(std::string_view p_name, float p_weight);
@@ -85,6 +91,10 @@ public:
     /// shape.
     void SetSimple(Simple p_simple);
 
+    /// Parts of the present mesh that show the same surface in fewer pieces. In pictures they take the place of its own
+    /// sub-meshes. The last one has that look, and the others have the materials of their places.
+    void SetPieces(std::vector<SubMesh> p_pieces, std::shared_ptr<Material> p_lastLook);
+
     /// Whether a camera has seen it in the last picture. True as long as there is no picture.
     bool WasInPicture() const;
 
@@ -92,6 +102,7 @@ public:
 
 private:
     const RenderMesh& SimpleOf(const std::shared_ptr<const RenderMesh>& p_mesh);
+    void AddWhole(DrawList& p_list, const Matrix& p_pose, float p_share, std::span<const Matrix> p_bones);
     const RenderMesh& Shaped(const std::shared_ptr<const RenderMesh>& p_mesh);
 
     std::span<const Matrix> BentBones(const Viewpoint& p_view);
@@ -100,16 +111,20 @@ private:
     std::shared_ptr<const RenderMesh> m_boundMesh;
     std::vector<Ref<Object>> m_bones;
     std::vector<Matrix> m_fromRest;
-    std::vector<Matrix> m_bent;  // each bone from rest to the world
-    uint64_t m_bentAt = 0;       // the moment of a view, which is drawn twice: for the shadows and for the eye
-    Matrix m_bentFrom;           // the pose of the object that belongs to them
-    double m_askedAt = 0;        // when the bones were last asked for their poses
+    std::vector<Matrix> m_posed;  // each bone from rest to the renderer's object; empty: the bones' objects say it
+    std::vector<Matrix> m_bent;   // each bone from rest to the world
+    uint64_t m_bentAt = 0;        // the moment of a view, which is drawn twice: for the shadows and for the eye
+    Matrix m_bentFrom;            // the pose of the object that belongs to them
+    double m_askedAt = 0;         // when the bones were last asked for their poses
     bool m_hasAnimator = false, m_areBonesNew = true;
     uint64_t m_lastFrame = 0;  // of a picture with it
     DrawList::Trail m_trail;
     ShaderValues m_weights;
     std::shared_ptr<const RenderMesh> m_shapedFrom;  // null when the weights have changed
     RenderMesh m_shaped;
+    std::vector<SubMesh> m_pieces;
+    std::shared_ptr<const RenderMesh> m_piecesOf;  // the mesh that was present
+    std::shared_ptr<Material> m_lastLook;
     Simple m_simple;
     std::shared_ptr<const RenderMesh> m_simplifiedFrom;  // null when the weights have changed
     RenderMesh m_simplified;

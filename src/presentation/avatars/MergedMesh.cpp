@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/base/JDebug.h"
+#include "presentation/avatars/JoinedClothes.h"
 #include "presentation/avatars/SimpleFigure.h"
 
 namespace Drovix::Avatars::AvatarUtility {
@@ -95,17 +96,26 @@ void MergeSkinnedMesh(Engine::SkinnedMeshRenderer& p_body, const Skeleton& p_ske
         Apply(shape, weight, merged.Vertices);
         shapes.push_back({std::move(key), weight});
     }
+    std::vector<std::shared_ptr<Engine::Material>> materials;
     for (const Mergeable* item : items) {
-        const size_t first = merged.SubMeshes.size();
         Append(*item->Mesh, p_skeleton, shapes, merged);
-        for (size_t i = first; i < merged.SubMeshes.size(); ++i) p_body.SetMaterial(item->Material, i);
+        materials.resize(merged.SubMeshes.size() - body->SubMeshes.size(), item->Material);
     }
+    for (size_t i = 0; i < materials.size(); ++i) p_body.SetMaterial(materials[i], body->SubMeshes.size() + i);
+    const auto clothing = Engine::Material::Named("AvatarClothing");
+    const auto clothes = JoinClothes(merged, materials, *clothing);
     merged.Finish();
 
     std::vector<Engine::Ref<Engine::Object>> bones(p_body.Bones().begin(), p_body.Bones().end());
     p_body.SetMesh(std::make_shared<const RenderMesh>(std::move(merged)));
     p_body.SetBones(std::move(bones));
-    p_body.SetSimple({SimpleFigure, Engine::Material::Named("AvatarClothing"), SIMPLE_ERROR});
+    std::vector<Engine::SubMesh> pieces;
+    if (clothes) {
+        pieces = body->SubMeshes;
+        pieces.push_back(*clothes);
+    }
+    p_body.SetPieces(std::move(pieces), clothing);
+    p_body.SetSimple({SimpleFigure, clothing, SIMPLE_ERROR});
 }
 
 }

@@ -1,0 +1,74 @@
+#include "presentation/avatars/JoinedClothes.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Drovix::Avatars {
+
+using Engine::CoarseTriangles;
+using Engine::Material;
+using Engine::SubMesh;
+
+static constexpr std::string_view DYE = "_BaseColor", SHADOWS = "_VertexShadowStrength";
+
+/// True when the vertices can have all that the material adds.
+static bool IsOnlyDyed(const Material& p_material, const Material& p_clothing) {
+    return p_material.Shader == p_clothing.Shader && p_material.Keywords == p_clothing.Keywords &&
+           p_material.Blend == p_clothing.Blend && std::ranges::all_of(p_material.All(), [](const auto& p_value) {
+               return p_value.first == DYE || p_value.first == SHADOWS;
+           });
+}
+
+/// Does what the shader of the clothes does for each vertex. The shader then changes nothing more.
+static void Dye(Engine::Vertex& p_vertex, Color p_dye, float p_shadows) {
+    const Color plain = p_vertex.Color.ToColor();
+    p_vertex.Color =
+        Engine::Color32::From(Engine::Multiply(plain, Engine::Mix(Engine::WHITE, p_dye, p_vertex.Tint / 255.f)));
+    p_vertex.Tint = 0;
+    const float open = p_vertex.Openness / 255.f;
+    p_vertex.Openness = static_cast<uint8_t>(std::lround(255 * Lerp(open, open * open, p_shadows / 2)));
+}
+
+std::optional<SubMesh> JoinClothes(Engine::RenderMesh& p_merged, std::span<const std::shared_ptr<Material>> p_materials,
+                                   const Material& p_clothing) {
+    const bool canJoin =
+        p_materials.size() > 1 && std::ranges::all_of(p_materials, [&](const std::shared_ptr<Material>& p_one) {
+            return p_one && IsOnlyDyed(*p_one, p_clothing);
+        });
+    if (!canJoin) return std::nullopt;
+    std::vector<uint32_t>& indices = p_merged.Indices;
+    const std::span<const SubMesh> clothes = std::span(p_merged.SubMeshes).last(p_materials.size());
+    std::vector<bool> isDyed(p_merged.Vertices.size());
+    for (size_t i = 0; i < clothes.size(); ++i) {
+        const Color dye = p_materials[i]->Find(DYE) ? p_materials[i]->GetColor(DYE) : Engine::WHITE;
+        const float shadows = p_materials[i]->GetFloat(SHADOWS);
+        for (const uint32_t vertex : std::span(indices).subspan(clothes[i].FirstIndex, clothes[i].IndexCount)) {
+            if (!isDyed[vertex]) Dye(p_merged.Vertices[vertex], dye, shadows);
+            isDyed[vertex] = true;
+        }
+        p_materials[i]->SetFloat(SHADOWS, 0);
+    }
+
+    size_t levels = 0;
+    for (const SubMesh& part : clothes) levels = std::max(levels, part.Coarser.size());
+    const auto append = [&](size_t p_level) {
+        CoarseTriangles all{.FirstIndex = static_cast<uint32_t>(indices.size())};
+        for (const SubMesh& part : clothes) {
+            const size_t level = std::min(p_level, part.Coarser.size());
+            const CoarseTriangles triangles =
+                level == 0 ? CoarseTriangles{part.FirstIndex, part.IndexCount} : part.Coarser[level - 1];
+            for (uint32_t corner = 0; corner < triangles.IndexCount; ++corner)
+                indices.push_back(indices[triangles.FirstIndex + corner]);
+            all.IndexCount += triangles.IndexCount;
+            all.Error = std::max(all.Error, triangles.Error);
+        }
+        return all;
+    };
+    indices.reserve(2 * indices.size());
+    const CoarseTriangles finest = append(0);
+    SubMesh joined{.FirstIndex = finest.FirstIndex, .IndexCount = finest.IndexCount};
+    for (size_t level = 1; level <= levels; ++level) joined.Coarser.push_back(append(level));
+    return joined;
+}
+
+}
