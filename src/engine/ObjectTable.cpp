@@ -5,6 +5,8 @@
 #include <typeinfo>
 
 #include "engine/Failure.h"
+#include "engine/Loop.h"
+#include "engine/RareUpdates.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Contact.h"
 #include "engine/physics/RigidBody.h"
@@ -83,7 +85,7 @@ void ObjectTable::RunContact(const Object& p_object, const Contact& p_contact) {
 void ObjectTable::Add(Component& p_component) {
     m_unstarted.push_back(&p_component);
     for (FrameHook* hook : {&m_update, &m_lateUpdate})
-        if (!hook->Without.contains(&typeid(p_component))) hook->Components.push_back(&p_component);
+        if (!hook->Without.contains(&typeid(p_component))) hook->Components.push_back({&p_component});
 }
 
 void ObjectTable::StartAndUpdate() {
@@ -102,14 +104,23 @@ void ObjectTable::Start() {
     std::erase_if(m_unstarted, [](const Component* p_one) { return p_one->m_phase == Component::EPhase::Started; });
 }
 
+static float g_pause = 0;  // of the component that is updated
+
+void PauseUpdates(float p_seconds) { g_pause = p_seconds; }
+
 void ObjectTable::Update(FrameHook& p_hook) {
     const size_t known = p_hook.Without.size();
+    const double now = GameTime();
     for (size_t i = 0; i < p_hook.Components.size(); ++i) {
         constexpr size_t AHEAD = 4;
-        if (i + AHEAD < p_hook.Components.size()) __builtin_prefetch(p_hook.Components[i + AHEAD]);
-        Component& component = *p_hook.Components[i];
+        if (i + AHEAD < p_hook.Components.size() && p_hook.Components[i + AHEAD].PausesUntil <= now)
+            __builtin_prefetch(p_hook.Components[i + AHEAD].One);
+        if (p_hook.Components[i].PausesUntil > now) continue;
+        Component& component = *p_hook.Components[i].One;
         if (!component.m_running || component.m_phase != Component::EPhase::Started) continue;
+        g_pause = 0;
         Run(component, p_hook.Name, p_hook.Call);
+        if (g_pause > 0) p_hook.Components[i].PausesUntil = now + g_pause;
         if (!(component.*p_hook.IsThere)) p_hook.Without.insert(&typeid(component));
     }
     if (p_hook.Without.size() == known) return;
@@ -129,10 +140,11 @@ void ObjectTable::ForgetDestroyedComponents() {
             some.set(bitOf(component.get()));
         }
     std::ranges::sort(destroyed);
-    for (std::vector<Component*>* list : {&m_unstarted, &m_update.Components, &m_lateUpdate.Components})
-        std::erase_if(*list, [&](const Component* p_one) {
-            return some.test(bitOf(p_one)) && std::ranges::binary_search(destroyed, p_one);
-        });
+    const auto isDestroyed = [&](const Component* p_one) {
+        return some.test(bitOf(p_one)) && std::ranges::binary_search(destroyed, p_one);
+    };
+    std::erase_if(m_unstarted, isDestroyed);
+    for (FrameHook* hook : {&m_update, &m_lateUpdate}) std::erase_if(hook->Components, isDestroyed);
 }
 
 static void MarkTree(Object& p_object, auto&& p_mark) {

@@ -77,11 +77,17 @@ private:
     static void RunContact(const Object& p_object, const Contact& p_contact);
     static void LogException(const Component& p_component, const char* p_hook);
 
+    /// A component in the list of a frame hook.
+    struct Hooked {
+        Component* One;
+        double PausesUntil = 0;  // here, so that nobody fetches the memory of a component that pauses
+        operator Component*() const { return One; }
+    };
     struct FrameHook {
         const char* Name;
         void (Component::*Call)();
         bool Component::*IsThere;
-        std::vector<Component*> Components = {};                 // those that may have it, in order of creation
+        std::vector<Hooked> Components = {};                     // those that may have it, in order of creation
         std::unordered_set<const std::type_info*> Without = {};  // classes that turned out to have only the empty one
     };
     void Start();

@@ -4,6 +4,7 @@
 #include <map>
 #include <stdexcept>
 
+#include "engine/RareUpdates.h"
 #include "tests/engine/TestScene.h"
 
 namespace Drovix::Engine {
@@ -93,6 +94,21 @@ TEST_F(Objects, RunTheirFrameHooksWhateverOthersOfTheirClassAndItsBaseHave) {
     Happened();
     RunFrame(0.1);
     EXPECT_EQ(Happened(), (Texts{"Start", "YoungerStart", "YoungerUpdate", "Late", "Late", "YoungerLate"}));
+}
+
+TEST_F(Objects, MayPauseOneOfTheirFrameHooks) {
+    struct Sleeper final : Component {
+        void OnUpdate() override {
+            ++Updates;
+            PauseUpdates(0.1f);
+        }
+        void OnLateUpdate() override { ++LateUpdates; }
+        int Updates = 0, LateUpdates = 0;
+    };
+    const Sleeper& sleeper = Object::Create("sleeper").Add<Sleeper>();
+    for (int frame = 0; frame < 32; ++frame) RunFrame(1 / 32.0);
+    EXPECT_EQ(sleeper.Updates, 8);
+    EXPECT_EQ(sleeper.LateUpdates, 32);
 }
 
 TEST_F(Objects, LogTheExceptionOfAHookAndGoOn) {

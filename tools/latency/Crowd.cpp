@@ -91,10 +91,11 @@ private:
             m_pictures.push_back(m_longestWork);
         }
         const auto* settings = m_client.game.TryUnique<Rendering::GraphicSettings>();
-        std::printf("In sight: %.0f, of them in the picture: %.0f; quality: %s; %.1f pictures a second\n",
-                    known / m_seconds, seen / m_seconds,
-                    settings ? std::string(NameOf(settings->Quality)).c_str() : "none",
-                    m_pictureCount / (SecondsSinceStart() - start));
+        std::printf(
+            "In sight: %.0f, half of them within %.0f m; in the picture: %.0f; quality: %s; %.1f pictures a second\n",
+            known / m_seconds, MiddleDistance(), seen / m_seconds,
+            settings ? std::string(NameOf(settings->Quality)).c_str() : "none",
+            m_pictureCount / (SecondsSinceStart() - start));
         // On a busy machine, the fastest ones say the most.
         std::printf("Main thread: %.2f ms for a tick with its picture; at p10 %.2f, at p99 %.1f, at most %.1f\n",
                     std::accumulate(m_pictures.begin(), m_pictures.end(), 0.0) / std::ssize(m_pictures),
@@ -157,6 +158,14 @@ private:
         int count = 0;
         ForEachOther([&](Vector3 p_place) { count += !p_inPicture || frustum.Touches({p_place + UP, 1}); });
         return count;
+    }
+
+    float MiddleDistance() const {
+        std::vector<float> distances{0};
+        ForEachOther([&](Vector3 p_place) {
+            distances.push_back(Distance(p_place, Cameras::PlayerCamera::Instance->Owner().WorldPosition()));
+        });
+        return MathExtension::GetPercentile(distances, 0.5f);
     }
 
     /// Turns the player towards the others, so that as many as possible are in the picture.

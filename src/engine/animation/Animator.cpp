@@ -3,8 +3,9 @@
 #include <algorithm>
 
 #include "engine/Loop.h"
+#include "engine/RareUpdates.h"
 #include "engine/animation/Playback.h"
-#include "engine/render/Camera.h"
+#include "engine/render/Enlisted.h"
 
 namespace Drovix::Engine {
 
@@ -189,7 +190,9 @@ void Animator::OnDisable() { std::erase(EnabledAnimators(), this); }
 
 void Animator::Rebind() { Playing().IsBound = false; }
 
-void Animator::Advance(float p_seconds) {
+void Animator::Advance(float p_seconds) { Step(p_seconds, false); }
+
+void Animator::Step(float p_seconds, bool p_isFar) {
     constexpr float EASING_SECONDS = 0.07f;
     Playback& playing = Playing();
     if (playing.Layers.empty() || IsCulled()) return;
@@ -203,8 +206,14 @@ void Animator::Advance(float p_seconds) {
         if (playing.Rules.Parameters[i].Type == EParameter::Trigger) now[i] = 0;
     if (!playing.IsBound) playing.IsBound = playing.Skeleton.Bind(Owner(), playing.Rules, playing.Overridden);
     if (!playing.IsBound) return;
-    playing.Skeleton.Pose(playing.Rules, playing.Layers, playing.Overridden);
+    playing.Skeleton.Mix(playing.Rules, playing.Layers, playing.Overridden);
     playing.PosedIn = FrameCount();
+    if (p_isFar && LeavesJoints && playing.Skeleton.PoseMeshes(Owner(), Turns)) return;
+    playing.Skeleton.Write();
+    for (const auto& [joint, turn] : Turns) {
+        const Quaternion whole = Owner().WorldRotation();
+        if (joint) joint->SetWorldRotation(whole * turn * whole.Inverse() * joint->WorldRotation());
+    }
 }
 
 void Animator::AdvanceInFrame(float p_seconds, float p_pause) {
@@ -216,44 +225,20 @@ void Animator::AdvanceInFrame(float p_seconds, float p_pause) {
         if (playing.Waited < p_pause) return;
         if (playing.Waited < std::min(p_pause * OUT_OF_SIGHT, LONGEST) && playing.Skeleton.AreOutOfSight()) return;
     }
-    Advance(std::exchange(playing.Waited, 0.f));
+    constexpr float PAUSE_FAR = 0.01f;  // some 6 m away, for eyes that don't look through a lens
+    Step(std::exchange(playing.Waited, 0.f), p_pause > PAUSE_FAR);
 }
 
 bool Animator::HasPosed() const { return m_playback && m_playback->PosedIn == FrameCount(); }
 
-namespace {
-
-struct Eye {
-    Vector3 Place;
-    float HalfHeight = 0;  // of what it sees, a metre away; 0 without perspective
-};
-
-/// From afar nobody sees each step of a walk. With these pauses, the feet of somebody who runs jump by a few pixels at
-/// most, however far away he is.
-float PauseFor(Vector3 p_place, std::span<const Eye> p_eyes) {
-    constexpr float SECONDS_A_METRE = 1 / 300.f, LONGEST = 0.2f;
-    float pause = LONGEST;
-    for (const Eye& eye : p_eyes)
-        pause = std::min(pause, Distance(eye.Place, p_place) * eye.HalfHeight * SECONDS_A_METRE);
-    return pause;
-}
-
-}
-
 void StepAnimators(float p_seconds) {
-    static std::vector<Eye> s_eyes;  // keeps its memory
-    s_eyes.clear();
-    Camera::ForEachShown([](const Camera& p_camera) {
-        const CameraSettings& camera = p_camera.Get();
-        s_eyes.push_back({p_camera.Owner().WorldPosition(),
-                          camera.OrthographicSize > 0 ? 0 : std::tan(camera.FieldOfView * DEGREES_TO_RADIANS / 2)});
-    });
+    // Among hundreds, nobody follows a single pair of feet.
+    constexpr float MANY = 200, LONGER_AT_MOST = 1.5f;
+    const float longer = Clamp(static_cast<float>(EnabledAnimators().size()) / MANY, 1, LONGER_AT_MOST);
     // The list doesn't change during the loop: a step creates bones and moves objects, and that runs no hooks.
-    for (Animator* animator : EnabledAnimators()) {
-        if (!animator->Anchor().IsAlive()) continue;
-        const float pause = s_eyes.empty() ? 0 : PauseFor(animator->Owner().WorldPosition(), s_eyes);
-        animator->AdvanceInFrame(p_seconds, pause);
-    }
+    for (Animator* animator : EnabledAnimators())
+        if (animator->Anchor().IsAlive())
+            animator->AdvanceInFrame(p_seconds, longer * UnseenSeconds(animator->Owner().WorldPosition()));
 }
 
 }

@@ -60,10 +60,9 @@ private:
 };
 
 /// While it is enabled it advances after the routines and before any OnLateUpdate, and writes the whole pose of every
-/// joint that a clip of its controller names. It does so in each frame, but less often far away and out of sight: code
-/// that turns a joint further on top of the clips asks `HasPosed` first. Joints are searched when the meshes below the
-/// object are loaded. The pose that they have then is their rest. Unknown names of parameters, layers and states are
-/// ignored, and read as zero.
+/// joint that a clip of its controller names. It does so in each frame, but less often far away and out of sight.
+/// Joints are searched when the meshes below the object are loaded. The pose that they have then is their rest. Unknown
+/// names of parameters, layers and states are ignored, and read as zero.
 class Animator final : public ComponentWith<AnimatorSettings> {
 public:
     Animator();
@@ -111,15 +110,25 @@ public:
     /// The same for a frame of the loop, which leaves out steps that nobody sees. p_pause: seconds between two steps
     /// of somebody in sight.
     void AdvanceInFrame(float p_seconds, float p_pause);
-    /// Whether it has written the pose of its joints in this frame.
+    /// Whether it has made a step in this frame.
     bool HasPosed() const;
     /// Searches the joints again, because new objects may have been added below.
     void Rebind();
 
     float Speed = 1;
+    /// Turns joints further, on top of each pose. The axes are those of the animator's object.
+    struct Turn {
+        Ref<Object> Joint;
+        Quaternion Further;
+    };
+    std::vector<Turn> Turns;
+    /// Some metres away, only the meshes get new poses, and the objects of their joints stay behind: a crowd has
+    /// thousands of them. Only for a figure on whose joints nothing hangs.
+    bool LeavesJoints = false;
 
 private:
     struct Playback;
+    void Step(float p_seconds, bool p_isFar);
     void OnEnable() override;
     void OnDisable() override;
     bool IsCulled() const;

@@ -1,6 +1,7 @@
 #include "engine/animation/BoneSocket.h"
 
 #include "engine/Log.h"
+#include "engine/animation/Animator.h"
 #include "engine/render/MeshRenderers.h"
 
 namespace Drovix::Engine {
@@ -11,10 +12,12 @@ void BoneSocket::OnUpdate() {
     auto* figure = Owner().Parent() ? Owner().Parent()->FindAbove<SkinnedMeshRenderer>() : nullptr;
     if (figure && !figure->GetMesh()) return;
     SetEnabled(false);
-    if (Object* bone = figure ? figure->FindBone(Get().Bone) : nullptr)
+    if (Object* bone = figure ? figure->FindBone(Get().Bone) : nullptr) {
         Owner().SetParent(bone, EParentingMode::KeepLocalValues);
-    else
+        if (auto* animator = bone->FindAbove<Animator>()) animator->LeavesJoints = false;
+    } else {
         WriteLog(ELogLevel::Error, Owner().Name() + ": no figure above it has a bone \"" + Get().Bone + "\"");
+    }
 }
 
 }

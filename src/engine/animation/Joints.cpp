@@ -28,7 +28,7 @@ bool MakeBones(std::span<SkinnedMeshRenderer* const> p_skins) {
     return areAllThere;
 }
 
-JointPose Mixed(const JointPose& p_one, float p_ofOne, const JointPose& p_other, float p_ofOther) {
+JointPose Blended(const JointPose& p_one, float p_ofOne, const JointPose& p_other, float p_ofOther) {
     return {WeightedSum(p_one.Turn, p_ofOne, p_other.Turn, p_ofOther), p_one.Move * p_ofOne + p_other.Move * p_ofOther,
             p_one.Scale * p_ofOne + p_other.Scale * p_ofOther};
 }
@@ -68,8 +68,8 @@ bool Joints::Bind(Object& p_root, const AnimatorController& p_controller, const 
     return true;
 }
 
-void Joints::Pose(const AnimatorController& p_controller, std::span<const LayerPlayback> p_layers,
-                  const Clips& p_clips) {
+void Joints::Mix(const AnimatorController& p_controller, std::span<const LayerPlayback> p_layers,
+                 const Clips& p_clips) {
     s_mixes.assign(m_joints.size(), {});
     for (size_t layer = 0; layer < p_layers.size(); ++layer) {
         if (p_layers[layer].Played().empty()) continue;
@@ -78,21 +78,20 @@ void Joints::Pose(const AnimatorController& p_controller, std::span<const LayerP
             for (size_t track = 0; track < tracks.size(); ++track) {
                 const int32_t number = m_tracks[played.Clip][track];
                 if (number < 0 || !m_masks[layer][number]) continue;
-                Mix& mix = s_mixes[number];
-                mix.Sum = Mixed(mix.Weight > 0 ? mix.Sum : NOTHING, 1, tracks[track].At(played.Share), played.Weight);
+                Mixed& mix = s_mixes[number];
+                mix.Sum = Blended(mix.Weight > 0 ? mix.Sum : NOTHING, 1, tracks[track].At(played.Share), played.Weight);
                 mix.Weight += played.Weight;
             }
         }
         AddLayer(p_controller.Layers[layer].IsAdditive);
     }
-    Write();
 }
 
 /// The layers below stay visible where the clips of this layer don't move a joint.
 void Joints::AddLayer(bool p_isAdditive) {
-    for (Mix& mix : s_mixes) {
+    for (Mixed& mix : s_mixes) {
         if (mix.Weight == 0) continue;
-        JointPose pose = Mixed(p_isAdditive ? JointPose() : mix.Now, 1 - mix.Weight, mix.Sum, 1);
+        JointPose pose = Blended(p_isAdditive ? JointPose() : mix.Now, 1 - mix.Weight, mix.Sum, 1);
         pose.Turn = pose.Turn.Normalized();
         mix.Now = p_isAdditive ? OnTop(mix.Now, pose) : pose;
         mix.Weight = 0;
@@ -103,6 +102,50 @@ bool Joints::AreOutOfSight() const {
     return !m_skins.empty() && std::ranges::none_of(m_skins, [](const Ref<SkinnedMeshRenderer>& p_skin) {
         return p_skin && p_skin->WasInPicture();
     });
+}
+
+int32_t Joints::LinkOf(const Object& p_root, const Object* p_object) {
+    if (!p_object || p_object == &p_root) return -1;
+    const auto known = std::ranges::find(m_links, p_object, &Link::Of);
+    if (known != m_links.end()) return static_cast<int32_t>(known - m_links.begin());
+    const int32_t parent = LinkOf(p_root, p_object->Parent());
+    const auto joint = std::ranges::find(m_joints, p_object, [](const Joint& p_joint) { return p_joint.Target.Get(); });
+    m_links.push_back({p_object, parent, joint == m_joints.end() ? -1 : static_cast<int32_t>(joint - m_joints.begin()),
+                       Matrix::From(p_object->LocalPosition(), p_object->LocalRotation(), p_object->LocalScale())});
+    return static_cast<int32_t>(m_links.size() - 1);
+}
+
+void Joints::FindFigures(const Object& p_root) {
+    for (const Ref<SkinnedMeshRenderer>& skin : m_skins) {
+        if (!skin) continue;
+        Figure& figure = m_figures.emplace_back(Figure{skin});
+        figure.Root = skin->Owner().WorldMatrix().Inverse() * p_root.WorldMatrix();
+        for (const Ref<Object>& bone : skin->Bones()) figure.Bones.push_back(LinkOf(p_root, bone.Get()));
+    }
+}
+
+bool Joints::PoseMeshes(const Object& p_root, std::span<const Animator::Turn> p_turns) {
+    // There is no way back from a scale of 0.
+    if (m_figures.empty() && p_root.WorldMatrix().X.SqrLength() > 1e-6f) FindFigures(p_root);
+    if (m_figures.empty()) return false;
+    static std::vector<Matrix> s_frames, s_bones;  // keep their memory
+    s_frames.clear();
+    for (const Link& link : m_links) {
+        const JointPose pose = link.Joint < 0 ? JointPose() : OnTop(m_joints[link.Joint].Rest, s_mixes[link.Joint].Now);
+        const Matrix local = link.Joint < 0 ? link.Pose : Matrix::From(pose.Move, pose.Turn, pose.Scale);
+        Matrix& frame = s_frames.emplace_back(link.Parent < 0 ? local : s_frames[link.Parent] * local);
+        for (const auto& [joint, turn] : p_turns)
+            if (joint.Get() == link.Of) frame = {turn * frame.X, turn * frame.Y, turn * frame.Z, frame.Position};
+    }
+    for (const Figure& figure : m_figures) {
+        if (!figure.Mesh || !figure.Mesh->IsEnabled() || !figure.Mesh->Owner().IsActive()) continue;
+        if (figure.Mesh->Bones().size() != figure.Bones.size()) return false;
+        s_bones.clear();
+        for (const int32_t bone : figure.Bones)
+            s_bones.push_back(bone < 0 ? figure.Root : figure.Root * s_frames[bone]);
+        figure.Mesh->PoseAlone(s_bones);
+    }
+    return true;
 }
 
 void Joints::PutToRest() {

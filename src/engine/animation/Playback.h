@@ -4,6 +4,7 @@
 #include <span>
 
 #include "engine/Object.h"
+#include "engine/animation/Animator.h"
 #include "engine/animation/Controller.h"
 
 namespace Drovix::Engine {
@@ -60,7 +61,11 @@ class Joints {
 public:
     /// Known joints keep their rest. False while a mesh with bones is still loading.
     bool Bind(Object& p_root, const AnimatorController& p_controller, const Clips& p_clips);
-    void Pose(const AnimatorController& p_controller, std::span<const LayerPlayback> p_layers, const Clips& p_clips);
+    /// Works out the pose of each joint. The next call for any animator forgets it.
+    void Mix(const AnimatorController& p_controller, std::span<const LayerPlayback> p_layers, const Clips& p_clips);
+    void Write() const;
+    /// Poses the meshes, but not the objects of the joints. False when that isn't possible.
+    bool PoseMeshes(const Object& p_root, std::span<const Animator::Turn> p_turns);
     void PutToRest();
     /// True when they bend meshes, and none of these was in the last picture.
     bool AreOutOfSight() const;
@@ -71,22 +76,38 @@ private:
         JointPose Rest;
     };
     /// What becomes of a joint during one step.
-    struct Mix {
+    struct Mixed {
         JointPose Now;
         JointPose Sum;  // the sum over the clips of one layer
         float Weight = 0;
     };
+    /// A joint, or an object between two of them. Its parent stands before it.
+    struct Link {
+        const Object* Of;
+        int32_t Parent = -1;  ///< -1: the animator's object
+        int32_t Joint = -1;   ///< -1: it has always the same pose
+        Matrix Pose;
+    };
+    /// A mesh with the links that are its bones.
+    struct Figure {
+        Ref<SkinnedMeshRenderer> Mesh;
+        std::vector<int32_t> Bones;
+        Matrix Root;  ///< the animator's object in the frame of the mesh
+    };
     int32_t NumberOf(Object& p_root, const std::string& p_name);
     static void AddLayer(bool p_isAdditive);
-    void Write() const;
+    int32_t LinkOf(const Object& p_root, const Object* p_object);
+    void FindFigures(const Object& p_root);
 
     std::vector<Joint> m_joints;
     /// For each joint of the animator that makes a step. All of them share it, so that it stays in the cache.
-    static inline std::vector<Mix> s_mixes;
+    static inline std::vector<Mixed> s_mixes;
     std::vector<Ref<SkinnedMeshRenderer>> m_skins;
     std::map<std::string, int32_t> m_numbers;    // -1: it is nowhere
     std::vector<std::vector<int32_t>> m_tracks;  // for each clip, the joints of its tracks
     std::vector<std::vector<bool>> m_masks;      // for each layer, whether it moves a joint
+    std::vector<Link> m_links;                   // made when the figure is first far away
+    std::vector<Figure> m_figures;
 };
 
 }

@@ -159,6 +159,7 @@ void AvatarRenderer::ShowFigure(bool p_isFigure) {
     m_isFigure = p_isFigure;
     m_bodyRenderer->SetEnabled(!p_isFigure);
     figure->SetActive(p_isFigure);
+    if (m_bodyAnimator) m_bodyAnimator->Advance(0);  // the mesh that appears has an old pose
     const Customization* top = GetItem(EBodyPart::Top);
     if (top && top->Asset->Palette)
         figure->Find<Engine::SkinnedMeshRenderer>()->SetTint((*top->Asset->Palette)[top->ColorIndex]);
@@ -177,6 +178,7 @@ void AvatarRenderer::CreateBody(const Object& p_template) {
     m_bodyInstance = body;
     m_bodyRenderer = body.FindBelow<Engine::SkinnedMeshRenderer>();
     m_bodyAnimator = body.FindBelow<Animator>();
+    if (m_bodyAnimator) m_bodyAnimator->LeavesJoints = true;
     if (m_bodyRenderer) m_skeleton = Avatars::Skeleton(m_bodyRenderer->Bones());
     for (Colorable* piece : body.FindAllBelow<Colorable>()) PartOf(piece->Get().BodyPart).Colorables.Add(*piece);
     for (const auto* dummy : body.FindAllBelow<Animations::DummyReferenceComponent>()) {

@@ -4,6 +4,7 @@
 
 #include "core/base/JDebug.h"
 #include "core/views/Listed.h"
+#include "engine/animation/Animator.h"
 #include "engine/ui/Authored.h"
 
 namespace Drovix {
@@ -113,6 +114,7 @@ AttachedBoneMagnet* BoneMagnetAttacher::Attach(Object& p_item, EDummyType p_targ
     // parent.
     if (item.Parent() != bone.Transform.Get()) Detach(item, false);
     if (!bone.Attach(item)) return nullptr;
+    if (auto* animator = bone.Transform->FindAbove<Engine::Animator>()) animator->LeavesJoints = false;
     auto& magnet = Engine::Ensure<AttachedBoneMagnet>(item);
     magnet.Bone = bone;
     return &magnet;

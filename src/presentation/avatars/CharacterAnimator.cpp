@@ -3,6 +3,8 @@
 #include "core/base/JDebug.h"
 #include "core/math/Random.h"
 #include "core/views/Listed.h"
+#include "engine/Loop.h"
+#include "engine/RareUpdates.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/MeshRenderers.h"
 #include "presentation/avatars/AvatarRenderer.h"
@@ -160,6 +162,9 @@ void AvatarAnimator::OnBodyCreated(bool) {
 
 /// Nobody smiles while hit, knocked out or sad.
 void AvatarAnimator::ShowMood() {
+    constexpr double SECONDS = 0.1;
+    if (Engine::GameTime() < m_moodDue) return;
+    m_moodDue = Engine::GameTime() + SECONDS;
     Engine::Animator& body = *BodyAnimator();
     const bool frowns = body.GetBool(m_isDead) || body.GetBool(m_isSad) || body.IsIn(m_isHit);
     if (!m_avatar->BodyRenderer() || std::exchange(m_frowns, frowns) == frowns) return;
@@ -167,26 +172,25 @@ void AvatarAnimator::ShowMood() {
 }
 
 void AvatarAnimator::OnLateUpdate() {
-    // Between two poses the turns are still there, and would add up.
-    if (!IsAnimatorValid() || !m_avatar || !BodyAnimator()->HasPosed()) return;
+    Engine::PauseUpdates(Engine::UnseenSeconds(Owner().WorldPosition()));
+    if (!IsAnimatorValid() || !m_avatar) return;
     ShowMood();
+    auto& turns = BodyAnimator()->Turns;
+    turns.clear();
     if (DisableDynamicBones) return;
+    // The axes belong to the whole avatar. Otherwise a look down would go sideways in poses that twist the spine.
+    const auto turn = [&](const Engine::Ref<Engine::Object>& p_bone, Vector3 p_axis, float p_degrees) {
+        if (p_degrees != 0 && p_bone) turns.push_back({p_bone, Quaternion::FromAxisAngle(p_axis, p_degrees)});
+    };
     const float pitch = Clamp(XRotation, -45, 90), neck = std::min(MaxNeckRotation, pitch);
-    Turn(m_neck, RIGHT, neck);
+    turn(m_neck, RIGHT, neck);
     if (RotationType == EAvatarRotation::BodyAndNeck) {
         const float spine = std::min(MaxSpin03Rotation, pitch - neck);
-        Turn(m_spine03, RIGHT, spine);
-        Turn(m_spine02, RIGHT, pitch - neck - spine);
+        turn(m_spine03, RIGHT, spine);
+        turn(m_spine02, RIGHT, pitch - neck - spine);
     } else if (RotationType == EAvatarRotation::Neck) {
-        Turn(m_neck, UP, Clamp(YRotation, -60, 60));
+        turn(m_neck, UP, Clamp(YRotation, -60, 60));
     }
-}
-
-/// The axis belongs to the whole avatar. Otherwise a look down would go sideways in poses that twist the spine.
-void AvatarAnimator::Turn(const Engine::Ref<Engine::Object>& p_bone, Vector3 p_axis, float p_degrees) const {
-    if (p_degrees == 0 || !p_bone) return;
-    const Quaternion turn = Quaternion::FromAxisAngle(Owner().WorldRotation() * p_axis, p_degrees);
-    p_bone->SetWorldRotation(turn * p_bone->WorldRotation());
 }
 
 }

@@ -141,13 +141,13 @@ private:
     void OnLateUpdate() override;
     void OnBodyCreated(bool p_ignoreItems);
     void ShowMood();
-    void Turn(const Engine::Ref<Engine::Object>& p_bone, Vector3 p_axis, float p_degrees) const;
 
     Engine::Ref<AvatarRenderer> m_avatar;
     Engine::Ref<Engine::Object> m_neck, m_spine02, m_spine03;  // bones of the present body
     Engine::AnimatorParameter m_isDead{"IsDead"}, m_isSad{"IsSad"};
     Engine::AnimatorLayerState m_isHit{"Hit", "Hit"};
     bool m_hadBody = false, m_frowns = false;
+    double m_moodDue = 0;
 };
 
 }

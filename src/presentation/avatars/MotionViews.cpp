@@ -9,6 +9,7 @@
 #include "data/body/PlayerController.h"
 #include "data/body/Players.h"
 #include "engine/Loop.h"
+#include "engine/RareUpdates.h"
 #include "engine/sound/AudioListener.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/audio/SoundLibrary.h"
@@ -28,6 +29,7 @@ class AvatarRotationView final : public ViewOf<GameEntity> {
     void OnUpdate() override {
         auto* animator = IsLinked() ? m_avatarAnimator.Get() : nullptr;
         if (!animator || !Entity().Has<Rotation>()) return;
+        Engine::PauseUpdates(Engine::UnseenSeconds(Owner().WorldPosition()));
         const auto* mode = Entity().TryGet<AvatarRotation>();
         const EAvatarRotation type = animator->RotationType = mode ? mode->RotationType : EAvatarRotation::Body;
         if (type == EAvatarRotation::None) return;
@@ -41,13 +43,19 @@ class AvatarRotationView final : public ViewOf<GameEntity> {
                                                                  : Quaternion::FromAxisAngle(UP, angles.Y));
     }
 
-    float PitchOfHead() const {
+    void Initialize() override { m_head = {}; }
+    float PitchOfHead() {
         if (Entity().Is<Custo::InAvatarCustomization>()) return 0;
-        const GameEntity* head = Role().game.Find<Indices::PlayerHead>(Entity().Get<Id>().Value);
+        if (!m_head) {
+            GameEntity* head = Role().game.Find<Indices::PlayerHead>(Entity().Get<Id>().Value);
+            if (head) m_head = EntityHandle(*head);
+        }
+        const GameEntity* head = m_head.Get();
         return head && head->Has<Rotation>() ? head->Get<Rotation>().Value.EulerAngles().X : 0;
     }
 
     OptionalPart<Animation::AvatarAnimator> m_avatarAnimator{*this};
+    EntityHandle<GameEntity> m_head;
     Views::BetweenTicks<Quaternion> m_body;
     Views::BetweenTicks<float> m_pitch;
 };
@@ -66,11 +74,15 @@ class MotionView final : public ViewOf<GameEntity> {
         if (!animator) return;
         const Vector3 target = Entity().Has<Motion>() ? Entity().Get<Motion>().Value : Vector3{};
         const Vector3 now = animator->GetMotion();
+        const double time = Engine::GameTime();
+        const auto passed = static_cast<float>(time - std::exchange(m_lookedAt, time));
+        Engine::PauseUpdates(Engine::UnseenSeconds(Owner().WorldPosition()));
         if (now == target) return;
         const bool isThere = Distance(now, target) < UNSEEN;
-        animator->SetMotion(isThere ? target : Lerp(now, target, Engine::FrameSeconds() * FOLLOWING));
+        animator->SetMotion(isThere ? target : Lerp(now, target, std::min(passed * FOLLOWING, 1.f)));
     }
 
+    double m_lookedAt = 0;
     OptionalPart<IAnimatorContainer> m_container{*this};
 };
 
@@ -85,6 +97,7 @@ class MotionAudioView final : public GameView<FootstepSettings> {
     void OnUpdate() override {
         const Motion* motion = IsLinked() ? Entity().TryGet<Motion>() : nullptr;
         if (!motion || IsInTheAir()) return;
+        Engine::PauseUpdates(Engine::UnseenSeconds(Owner().WorldPosition()));
         const Vector2 way{std::abs(motion->Value.X), std::abs(motion->Value.Z)};
         if (way.Length() < 0.01f) return m_nextFootstep.reset();
         if (m_nextFootstep && Engine::GameTime() < *m_nextFootstep) return;

@@ -11,6 +11,7 @@
 #include "data/body/Following.h"
 #include "data/body/PlayerController.h"
 #include "data/body/Players.h"
+#include "engine/RareUpdates.h"
 #include "engine/ShownPoses.h"
 #include "gameplay/body/TransformsUtil.h"
 #include "presentation/audio/AudioManager.h"
@@ -41,6 +42,7 @@ FIELDS(JumpShakes, Jump, Impact, ImpactEmote, JumpSound, ImpactSound)
 class PlayerControllerJumpView final : public GameView<JumpShakes> {
     void OnUpdate() override {
         if (!IsLinked()) return;
+        Engine::PauseUpdates(Engine::UnseenSeconds(Owner().WorldPosition()));
         const EJumpState state = StateNow();
         if (std::exchange(m_currentJumpState, state) == state) return;
         if (Animations::CharacterAnimator* animator = Animations::AnimatorOf(Owner())) {
@@ -77,7 +79,8 @@ class PlayerControllerJumpView final : public GameView<JumpShakes> {
 /// next tick puts them back.
 class PlayerControllerExtrapolation final : public ViewOf<GameEntity> {
     void OnUpdate() override {
-        if (!IsLinked() || !Role().IsClient() || !Entity().Is<Players::LocalPlayer>()) return;
+        if (!IsLinked() || !Role().IsClient()) return;
+        if (!Entity().Is<Players::LocalPlayer>()) return Engine::PauseUpdates(0.2f);
         const Engine::Camera* camera = Cameras::PlayerCamera::Instance.Get();
         const GameEntity* lens = Role().game.UniqueEntity<Cameras::FPSCamera>();
         if (!camera || !lens || !lens->Has<Transforms::Rotation>() || !Entity().Has<Transforms::Rotation>()) return;

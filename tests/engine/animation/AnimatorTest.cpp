@@ -99,6 +99,37 @@ TEST_F(AnimatorTest, FarAwayAndOutOfSightItPosesLessOften) {
     EXPECT_EQ(posesInASecond(-1), 30) << "a player's own body holds things, and is never in the picture";
 }
 
+TEST_F(AnimatorTest, FarAwayAMeshIsPosedWithoutItsJoints) {
+    const auto bonesInPicture = [&](bool p_leavesJoints) {
+        Object& figure = Object::Create("figure");
+        figure.SetLocalPosition({3, 0, 0});
+        figure.SetLocalRotation(Quaternion::FromEuler({0, 30, 0}));
+        auto& skin = figure.Add<SkinnedMeshRenderer>();
+        skin.SetMesh(std::make_shared<const RenderMesh>(BuildModel(LEG, {})));
+        auto& animator = figure.Add<Animator>();
+        animator.SetController(Built({.Clips = {{"a",
+                                                 {.Turn = {{"shinL", {{40, 0, 0}}}, {"legR", {{0, 0, 25}}}},
+                                                  .Move = {{"legL", {{0.1f, 0.2f, 0.3f}}}}}}},
+                                      .Layers = {{.States = {{"A", "a"}}}}}));
+        animator.LeavesJoints = p_leavesJoints;
+        const Camera& camera = Object::Create("camera").Add<Camera>();
+        camera.Owner().SetLocalPosition(FORWARD * -50);
+        for (int frame = 0; frame < 10; ++frame) RunFrame(0.1);
+        figure.SetLocalPosition({4, 0, 0});  // between two steps
+        DrawList picture;
+        picture.Gather(Viewpoint::Of(camera, 1));
+        const bool hasMoved = skin.FindBone("legL")->LocalPosition() != Vector3{-0.1f, 0, 0};
+        EXPECT_EQ(hasMoved, !p_leavesJoints);
+        figure.DestroyNow();
+        camera.Owner().DestroyNow();
+        return picture.BoneRows;
+    };
+    const auto expected = bonesInPicture(false), drawn = bonesInPicture(true);
+    ASSERT_EQ(drawn.size(), 3 * LEG.Bones.size());
+    for (size_t row = 0; row < drawn.size(); ++row)
+        for (size_t i = 0; i < 4; ++i) EXPECT_NEAR(drawn[row][i], expected[row][i], 1e-4f) << row;
+}
+
 TEST_F(AnimatorTest, BlendsClipsByTheirPlaces) {
     Animator& animator = Playing(
         {.Clips = {{"still", Standing(0)}, {"ahead", Standing(10)}, {"right", Standing(100)}},

@@ -7,31 +7,41 @@
 namespace Drovix::Avatars {
 namespace {
 
+/// Four avatars in different clothes, side by side, and a camera that looks at them.
+struct FourBefore {
+    static constexpr int32_t WIDTH = 1280, HEIGHT = 720;
+
+    explicit FourBefore(float p_distance) {
+        Engine::Display::OpenOffScreen();
+        const AuthoredAvatar looks[] = {
+            {.Items = {{"top_armor", 1}, {"pants_cargo", 2}, {"shoes_steel"}, {"hair_curls", 1}, {"beard_full", 1}}},
+            {.SkinColorInColorpalette = 4, .Items = {{"top_vest", 3}, {"pants_shorts", 1}, {"hair_buzz", 3}}},
+            {.Items = {{"top_robe", 2}, {"pants_skirt"}, {"shoes_curly", 2}, {"hair_bob", 4}}},
+            {.Items = {{"top_hoodie", 4}, {"pants_breeches", 3}, {"hair_buns", 2}}, .Deformations = {{"Stout", 1}}}};
+        float x = -1.5f;
+        for (const AuthoredAvatar& look : looks) {
+            AvatarRenderer& avatar = *Four.emplace_back(&Avatars.Add(look));
+            avatar.Owner().SetLocalPosition({x++, 0, p_distance});
+            avatar.Owner().SetLocalRotation(Quaternion::FromEuler({0, 60 * x, 0}));
+            avatar.Apply();
+        }
+        Avatars.Settle();
+        Engine::Object& eyes = Engine::Object::Create("Eyes");
+        eyes.SetLocalPosition(UP);
+        eyes.Add<Engine::Camera>(Engine::CameraSettings{.HasShadows = false});
+    }
+
+    const Replaced Screen = OnScreen({WIDTH, HEIGHT});
+    const Replaced Quality{Engine::Quality(), {}};
+    const Replaced Lighting{Engine::Lighting(), {}};
+    TestAvatars Avatars;
+    std::vector<AvatarRenderer*> Four;
+};
+
 /// The nearest place where simple figures are drawn. Nobody may see when one takes the place of the other.
 TEST(SimpleFigure, LooksLikeTheAvatarFromAfar) {
-    constexpr float DISTANCE = 29;
-    constexpr int32_t WIDTH = 1280, HEIGHT = 720;
-    const Replaced screen = OnScreen({WIDTH, HEIGHT});
-    const Replaced quality{Engine::Quality(), {}}, lighting{Engine::Lighting(), {}};
-    TestAvatars avatars;
-    Engine::Display::OpenOffScreen();
-    const AuthoredAvatar looks[] = {
-        {.Items = {{"top_armor", 1}, {"pants_cargo", 2}, {"shoes_steel"}, {"hair_curls", 1}, {"beard_full", 1}}},
-        {.SkinColorInColorpalette = 4, .Items = {{"top_vest", 3}, {"pants_shorts", 1}, {"hair_buzz", 3}}},
-        {.Items = {{"top_robe", 2}, {"pants_skirt"}, {"shoes_curly", 2}, {"hair_bob", 4}}},
-        {.Items = {{"top_hoodie", 4}, {"pants_breeches", 3}, {"hair_buns", 2}}, .Deformations = {{"Stout", 1}}}};
-    float x = -1.5f;
-    for (const AuthoredAvatar& look : looks) {
-        AvatarRenderer& avatar = avatars.Add(look);
-        avatar.Owner().SetLocalPosition({x++, 0, DISTANCE});
-        avatar.Owner().SetLocalRotation(Quaternion::FromEuler({0, 60 * x, 0}));
-        avatar.Apply();
-    }
-    avatars.Settle();
-    Engine::Object& eyes = Engine::Object::Create("Eyes");
-    eyes.SetLocalPosition(UP);
-    eyes.Add<Engine::Camera>(Engine::CameraSettings{.HasShadows = false});
-
+    const FourBefore scene(29);
+    constexpr int32_t WIDTH = FourBefore::WIDTH, HEIGHT = FourBefore::HEIGHT;
     const Engine::Pixels simple = Engine::Graphics::TakePicture();
     const uint64_t triangles = Engine::Graphics::Stats().Triangles;
     const Replaced detail(Engine::Quality().DetailBias, 100);
@@ -47,6 +57,47 @@ TEST(SimpleFigure, LooksLikeTheAvatarFromAfar) {
         }
     }
     EXPECT_LT(difference, 5 * count);
+}
+
+/// The share of pixels that differ by more than a few shades.
+static float Difference(const Engine::Pixels& p_one, const Engine::Pixels& p_other) {
+    constexpr int32_t SHADES = 4;
+    size_t different = 0;
+    for (size_t i = 0; i < p_one.Values.size(); ++i) {
+        const Engine::Color32 one = p_one.Values[i], other = p_other.Values[i];
+        different += std::abs(one.R - other.R) > SHADES || std::abs(one.G - other.G) > SHADES ||
+                     std::abs(one.B - other.B) > SHADES;
+    }
+    return static_cast<float>(different) / static_cast<float>(p_one.Values.size());
+}
+
+/// Where two layers lie on each other, the order of drawing decides.
+static constexpr float HARDLY_ANY = 1 / 2000.f;
+
+TEST(JoinedClothes, LookAsTheyDoOneByOne) {
+    const FourBefore scene(3.5f);
+    const Engine::Pixels joined = Engine::Graphics::TakePicture();
+    const uint64_t calls = Engine::Graphics::Stats().DrawCalls;
+    for (const AvatarRenderer* avatar : scene.Four) avatar->BodyRenderer()->SetPieces({}, nullptr);
+    const Engine::Pixels single = Engine::Graphics::TakePicture();
+    EXPECT_GE(Engine::Graphics::Stats().DrawCalls, calls + 8);
+    EXPECT_LT(Difference(joined, single), HARDLY_ANY);
+}
+
+TEST(AvatarAnimator, PosesAnAvatarWithoutItsJointsAsWithThem) {
+    const FourBefore scene(9);
+    for (const AvatarRenderer* avatar : scene.Four) {
+        auto& animator = *avatar->Owner().Find<Animation::AvatarAnimator>();
+        animator.SetMotion({0.05f, 0, 0.1f});
+        animator.XRotation = 50;
+    }
+    for (int frame = 0; frame < 20; ++frame) Engine::RunFrame(1 / 30.0);
+    const Engine::Pixels alone = Engine::Graphics::TakePicture();
+    for (const AvatarRenderer* avatar : scene.Four) avatar->BodyAnimator()->Advance(0);
+    const Engine::Pixels withJoints = Engine::Graphics::TakePicture();
+    EXPECT_LT(Difference(alone, withJoints), HARDLY_ANY);
+    for (int frame = 0; frame < 10; ++frame) Engine::RunFrame(1 / 30.0);
+    EXPECT_GT(Difference(alone, Engine::Graphics::TakePicture()), 4 * HARDLY_ANY) << "they walk";
 }
 
 }

@@ -1,6 +1,7 @@
 // Shows how other entities flinch when they are hit, and how they fall or explode when they are knocked out.
 #include "core/views/SimplePool.h"
 #include "data/combat/Health.h"
+#include "engine/RareUpdates.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/Particles.h"
 #include "engine/tweens/Tweens.h"
@@ -37,7 +38,10 @@ class KnockedOutView final : public GameView<KnockedOutSettings> {
     void OnLateUpdate() override {
         if (!IsLinked() || Entity().Is<LocalPlayer>()) return;
         // An entity that dies after a knock-out stays on the ground.
-        if (!Entity().Has<KnockedOut>() && (Entity().Is<Alive>() || !m_fallen)) return StandUp();
+        if (!Entity().Has<KnockedOut>() && (Entity().Is<Alive>() || !m_fallen)) {
+            Engine::PauseUpdates(Engine::UnseenSeconds(Owner().WorldPosition()));
+            return StandUp();
+        }
         CharacterAnimator* body = m_container ? m_container->GetCharacterAnimator() : nullptr;
         if (!body) return;
         if (std::exchange(m_fallen, body).Get() != body) {
@@ -45,7 +49,10 @@ class KnockedOutView final : public GameView<KnockedOutSettings> {
             m_avatar = body->Owner().Find<Avatars::AvatarRenderer>();
             m_head = {};
         }
-        if (!m_head && m_avatar) m_head = m_avatar->Skeleton().ObjectOf(Avatars::Skeleton::HEAD_BONE_NAME);
+        if (!m_head && m_avatar) {
+            m_head = m_avatar->Skeleton().ObjectOf(Avatars::Skeleton::HEAD_BONE_NAME);
+            if (m_avatar->BodyAnimator()) m_avatar->BodyAnimator()->LeavesJoints = false;
+        }
         if (!m_head) return;
         if (!m_particles) m_particles = Effects::Spawn(Get().Particles, m_head->WorldPosition());
         if (m_particles) m_particles->SetWorldPosition(m_head->WorldPosition());

@@ -3,6 +3,7 @@
 #include "data/combat/Health.h"
 #include "data/combat/Revive.h"
 #include "data/ui/Elements.h"
+#include "engine/RareUpdates.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/widgets/ShownNames.h"
@@ -27,7 +28,8 @@ class RevivingView final : public GameView<RevivingSettings> {
         if (!CanBeRevived()) {
             m_revivePin.Destroy();
             m_beingRevivedPin.Destroy();
-            return;
+            constexpr float SECONDS_TO_NEXT_LOOK = 0.1f;
+            return Engine::PauseUpdates(SECONDS_TO_NEXT_LOOK);
         }
         const uint32_t id = Entity().Get<Id>().Value;
         if (!m_revivePin.Get()) {

@@ -12,7 +12,9 @@
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
+#include "engine/RareUpdates.h"
 #include "presentation/audio/recording/CameraRecording.h"
+#include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/widgets/View.h"
 
@@ -29,21 +31,38 @@ static bool Share(const GameEntity& p_one, const GameEntity& p_other, uint32_t T
 struct NameLabelSettings {
     AssetReference PinTemplate;
     float Height = 2;  ///< above the entity
+    /// From further away, the pin would show nothing, so there is none: each costs as much as a figure.
+    float Range = 70, RangeInHQ = 45;
     bool HideWhenKO = false;
     LocalizedString AwayTerm;  ///< the name of a player who has left the game
 };
-FIELDS(NameLabelSettings, PinTemplate, Height, HideWhenKO, AwayTerm)
+FIELDS(NameLabelSettings, PinTemplate, Height, Range, RangeInHQ, HideWhenKO, AwayTerm)
 
 class LabelView final : public GameView<NameLabelSettings> {
     void OnUpdate() override {
         const GameEntity* viewer = IsLinked() ? LocalPlayerOf(Role().game) : nullptr;
         if (!viewer || viewer == &Entity() || (Get().HideWhenKO && IsDown()) || Recording::AreLabelsHidden())
             return m_pin.Destroy();
+        const Vector3 place = WorldTransformComputer::GetWorldPosition(&Entity());
+        if (!IsInRange(*viewer, place)) {
+            constexpr float SECONDS_TO_NEXT_LOOK = 0.2f;
+            Engine::PauseUpdates(SECONDS_TO_NEXT_LOOK);
+            return m_pin.Destroy();
+        }
         if (!m_pin.Get()) CreatePin();
-        Pins::MovePin(Pin(), WorldTransformComputer::GetWorldPosition(&Entity()) + UP * Get().Height);
+        if (!IsDisplayed(m_pin.Get())) Engine::PauseUpdates(Engine::UnseenSeconds(place));
+        Pins::MovePin(Pin(), place + UP * Get().Height);
         if (!Entity().Has<PoIRobot>()) Pin().ReplaceIfDifferent<Pins::PinText>({UserName()});
         Pin().ReplaceIfDifferent<Pins::PinLevel>({Level()});
         if (Role().config.HasUnique<Factions::FactionsConfigComponent>()) ColorFor(*viewer);
+    }
+
+    bool IsInRange(const GameEntity& p_viewer, Vector3 p_place) const {
+        // Somebody who walks along the limit would get a new pin again and again.
+        constexpr float FURTHER = 5;
+        const float range = p_viewer.Is<Episodes::InHQ>() ? Get().RangeInHQ : Get().Range;
+        return Distance(WorldTransformComputer::GetWorldPosition(&p_viewer), p_place) <
+               range + (m_pin.Get() ? FURTHER : 0);
     }
 
     UIEntity& Pin() const { return *m_pin.Get(); }
