@@ -67,13 +67,16 @@ void DrawList::Walk(const Standpoint& p_here) {
     const auto [known, isNew] = m_walks.try_emplace(m_view.Source);
     Steps& steps = known->second;
     // Without time between them, two pictures are no motion: somebody takes them one by one.
-    const bool isCut = now <= steps.SeenAt && steps.Seen != p_here;
+    // With another preset, nearly everything changes. To draw it all twice would take a slow machine 0.2 s.
+    const float bias = Quality().DetailBias;
+    const bool isCut = (now <= steps.SeenAt && steps.Seen != p_here) || steps.DetailBias != bias;
     if (isNew || isCut || Distance(p_here.Eye, steps.Now.Eye) > JUMP)
         steps = {.Before = p_here, .Now = p_here, .Start = now, .Number = ++s_steps};
     else if (now - steps.Start >= STEP_SECONDS)
         steps = {.Before = steps.Now, .Now = p_here, .Start = now, .Number = ++s_steps, .Last = steps.Number};
     steps.Seen = p_here;
     steps.SeenAt = now;
+    steps.DetailBias = bias;
     m_steps = steps;
 }
 

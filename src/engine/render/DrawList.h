@@ -159,8 +159,9 @@ private:
         double Start = 0;      ///< of the present step, in seconds
         uint64_t Number = 0;   ///< no other camera's step has it
         uint64_t Last = NONE;  ///< the number of the step before
-        Standpoint Seen;       ///< in the last picture
+        Standpoint Seen;       ///< in the last picture, like the next two
         double SeenAt = 0;
+        float DetailBias = 0;
     };
     /// A look from one standpoint goes over to the look from the next.
     struct Passage {

@@ -3,6 +3,7 @@
 
 #include "engine/render/DrawList.h"
 #include "engine/render/Instances.h"
+#include "engine/render/Lighting.h"
 #include "tests/engine/TestScene.h"
 
 namespace Drovix::Engine {
@@ -140,6 +141,18 @@ TEST_F(Render, ThingsGoOverToOtherTrianglesInStepsThatNobodySees) {
     }
     ASSERT_EQ(list.Opaque.size(), 1u);
     EXPECT_EQ(list.Opaque[0].Triangles.IndexCount, lawn->SubMeshes[0].IndexCount);
+
+    // Another preset changes all of them at once.
+    gatherAt(distance);
+    const float usual = Quality().DetailBias;
+    for (const float bias : {100.f, usual}) {
+        const DrawList::Triangles before = list.Opaque[0].Triangles;
+        Quality().DetailBias = bias;
+        RunFrame(0.04);
+        gatherAt(distance);
+        ASSERT_EQ(list.Opaque.size(), 1u);
+        EXPECT_NE(list.Opaque[0].Triangles, before);
+    }
 }
 
 /// What a list draws, whatever the order.
