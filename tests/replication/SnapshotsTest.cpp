@@ -333,5 +333,18 @@ TEST(HostileServer, CannotLetTheWorldOfItsClientGrowWithoutEnd) {
     EXPECT_EQ(lastReceived, 2u);
 }
 
+TEST(HostileServer, CannotFillTheMemoryWhileItsClientAppliesNothing) {
+    ReceivedSnapshots received;
+    const auto add = [&](uint32_t p_tick) {
+        Serialization::SerializableContext snapshot;
+        snapshot.ReceivedBytes = 4 << 20;
+        received.Add(p_tick, std::make_shared<const Serialization::SerializableContext>(snapshot));
+    };
+    for (uint32_t tick = 1; tick <= 100; ++tick) add(tick);
+    EXPECT_FALSE(received.Get(90));
+    EXPECT_TRUE(received.Get(99)) << "the client needs the newest ones";
+    EXPECT_EQ(received.LastTick(), 100u);
+}
+
 }
 }

@@ -41,6 +41,7 @@ FIELDS(SerializableEntity, Id)
 struct SerializableContext {
     std::vector<std::shared_ptr<const SerializableEntity>> Entities;  ///< ascending by id
     bool IncludePrivateComponents = false;                            ///< for relays only
+    size_t ReceivedBytes = 0;                                         ///< of the message that brought it
 };
 FIELDS(SerializableContext)
 

@@ -23,6 +23,15 @@ public:
         m_snapshots.erase(m_snapshots.begin(), m_snapshots.lower_bound(p_tick));
     }
 
+    /// Asks from the newest one on, and removes the first that shall not stay and all that are older.
+    void RemoveOldestUnless(auto p_mayStay) {
+        for (auto snapshot = m_snapshots.end(); snapshot != m_snapshots.begin();)
+            if (!p_mayStay((--snapshot)->second)) {
+                m_snapshots.erase(m_snapshots.begin(), std::next(snapshot));
+                return;
+            }
+    }
+
 private:
     std::map<uint32_t, TSnapshot> m_snapshots;
 };

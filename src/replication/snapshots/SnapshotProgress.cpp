@@ -27,8 +27,13 @@ ReceivedSnapshots::Newest ReceivedSnapshots::TakeNewest(uint32_t p_previousTick)
 }
 
 void ReceivedSnapshots::Add(uint32_t p_tick, Snapshot p_snapshot) {
+    // A minute of changes in a full hub has less, while the main thread stands still. A hostile server could send more.
+    constexpr size_t MAX_BYTES = 32 << 20;
     const std::lock_guard lock(m_mutex);
     m_snapshots.Add(p_tick, std::move(p_snapshot));
+    size_t bytes = 0;
+    m_snapshots.RemoveOldestUnless(
+        [&](const Snapshot& p_kept) { return (bytes += p_kept->ReceivedBytes) <= MAX_BYTES; });
 }
 
 void ReceivedSnapshots::StartAgainWith(uint32_t p_tick, Snapshot p_snapshot) {

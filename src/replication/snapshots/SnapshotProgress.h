@@ -28,6 +28,7 @@ public:
     Snapshot Get(uint32_t p_tick) const;
     Newest TakeNewest(uint32_t p_previousTick);
 
+    /// Forgets the oldest ones when too much would be kept. The server then sends a full one again.
     void Add(uint32_t p_tick, Snapshot p_snapshot);
     /// The sender's clock was set back, so this snapshot replaces all others.
     void StartAgainWith(uint32_t p_tick, Snapshot p_snapshot);

@@ -92,7 +92,7 @@ Bytes BodyOf(Bytes p_payload, std::vector<uint8_t>& p_memory) {
 
 class BodyReader {
 public:
-    explicit BodyReader(Bytes p_body) : m_reader(p_body) {}
+    explicit BodyReader(Bytes p_body) : m_reader(p_body), m_size(p_body.size()) {}
 
     std::optional<SnapshotInputMessage> Read() {
         if (m_reader.TryNil()) return std::nullopt;
@@ -108,6 +108,7 @@ private:
     std::shared_ptr<SerializableContext> ReadContext() {
         auto context = std::make_shared<SerializableContext>();
         context->IncludePrivateComponents = true;
+        context->ReceivedBytes = m_size;
         auto& entities = context->Entities;
         const auto count = m_reader.Int<int32_t>();
         if (count < 0 || count > MAX_ENTITIES) throw SnapshotError(std::to_string(count) + " entities");
@@ -154,6 +155,7 @@ private:
 
     const SyncComponents& m_sync = SyncComponents::OfGame();
     MessagePackReader m_reader;
+    const size_t m_size;
     uint32_t m_tick = 0;
 };
 

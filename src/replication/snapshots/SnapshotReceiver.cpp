@@ -35,6 +35,7 @@ static Snapshot CreateSnapshot(uint32_t p_tick, const SerializableContext& p_ref
                                const SerializableContext& p_patch) {
     auto snapshot = std::make_shared<SerializableContext>();
     snapshot->IncludePrivateComponents = true;
+    snapshot->ReceivedBytes = p_patch.ReceivedBytes;
     auto& entities = snapshot->Entities;
     entities.reserve(p_reference.Entities.size());
     auto known = p_reference.Entities.begin();
