@@ -12,6 +12,7 @@
 #include "engine/render/MeshRenderers.h"
 #include "engine/ui/Canvas.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
+#include "gameplay/common/NotificationsUtil.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "presentation/avatars/AnimatorView.h"
 #include "presentation/combat/weapons/WeaponChoices.h"
@@ -99,6 +100,14 @@ TEST_F(ArmedPlayer, ReadsNoGainOfExperienceOfTheLastMatch) {
     Await("the end of the match", [&] { return !OnClient(0).Has<PlayerExperience>(); });
     RunTicks(5);
     EXPECT_EQ(gains.size(), 0u);
+}
+
+TEST_F(ArmedPlayer, StillReadsNotificationsBeforeChoosingACard) {
+    OnServer(0).Replace<Leveling::LevelUp>({});
+    Await("the offer", [&] { return OnClient(0).Has<Leveling::LevelUp>(); });
+    NotificationsUtil::CreateNotification(Client.uI, "Copied", Drovix::UI::Notifications::ENotificationType::Big);
+    Await("the notification", [] { return Shows("Copied"); });
+    EXPECT_TRUE(OnClient(0).Has<Leveling::LevelUp>());
 }
 
 TEST_F(ArmedPlayer, KeepsTheSettingsOfAWeaponThatWasLost) {

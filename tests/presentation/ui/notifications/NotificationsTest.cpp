@@ -1,10 +1,8 @@
 #include "core/localization/TermTable.h"
-#include "data/meta/Leveling.h"
 #include "data/ui/Elements.h"
 #include "data/ui/Guidance.h"
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
-#include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "engine/ui/Canvas.h"
 #include "gameplay/common/NotificationsUtil.h"
@@ -40,20 +38,6 @@ TEST_F(Notices, TheOldestTakesThePlaceOfOneThatIsClosed) {
         Match.RunTicks(10);
         Tap("Close");
     }
-}
-
-TEST_F(Notices, APlayerWhoHasNotChosenACardStillReadsThem) {
-    bool isOffered = false;
-    const auto offer = [&] {
-        GameEntity& player = *LocalPlayerOf(Client.game);
-        isOffered = player.Has<Leveling::LevelUp>();
-        player.Set<Episodes::InExploration>(true);  // there is no offer outside of a match
-        player.Replace<Leveling::LevelUp>({});
-    };
-    offer();
-    CreateNotification(Client.uI, "Copied", ENotificationType::Big);
-    EXPECT_TRUE(Match.RunUntil([&] { return offer(), Shows("Copied"); }, 40));
-    EXPECT_TRUE(isOffered);
 }
 
 TEST_F(Notices, AQuestionIsAskedAtOnceWhateverElseIsSaid) {
