@@ -1,6 +1,7 @@
 // The texts of pins, and the distances at which their parts are visible.
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
@@ -14,6 +15,7 @@
 #include "data/realm/Tracking.h"
 #include "data/ui/Elements.h"
 #include "data/world/Episodes.h"
+#include "engine/Loop.h"
 #include "engine/input/Screen.h"
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Label.h"
@@ -57,7 +59,8 @@ class PinLabelView final : public UIView<PinLabelSettings, PinLabel> {
 
 class PinTextUserView final : public PinViewOf<PinText> {
 public:
-    bool IsShown() const { return m_canBeVisible && !m_userName->Text().empty(); }
+    bool HasText() const { return !m_userName->Text().empty(); }
+    bool IsShown() const { return m_canBeVisible && HasText(); }
     /// The width of the name on the screen, in pixels.
     float Width() const { return m_userName->Preferred(0) * m_userName->Owner().WorldScale().X; }
     void SetCanBeVisible(bool p_can) {
@@ -109,9 +112,15 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges> {
         const Vector2 place{CenterOf(pin).X - size.X / 2, pin.YMax() - size.Y};
         const UI::ShownNames::Name own{this, p_distance, RectAt(place, size)};
         const bool isBehind = (p_isNear || p_isPerson) && !m_names->HasRoomFor(own);
-        m_name->SetCanBeVisible(p_isNear && !isBehind);
+        // A name that comes back first keeps its place for a moment. Two that get room together would lie on each other
+        // in one picture, and the names of a crowd would blink.
+        constexpr double SECONDS_TO_SHOW = 0.06;
+        const double now = Engine::GameTime();
+        const bool hasRoom = p_isNear && !isBehind;
+        if (!hasRoom || !m_lastHidden) m_lastHidden = now;
+        m_name->SetCanBeVisible(hasRoom && now >= *m_lastHidden + SECONDS_TO_SHOW);
         Fade(m_level, !isBehind);
-        if (m_name->IsShown() && UI::IsDisplayed(&Entity())) m_names->Add(own);
+        if (hasRoom && m_name->HasText() && UI::IsDisplayed(&Entity())) m_names->Add(own);
     }
 
     bool IsAimedBy(const GameEntity& p_player) const {
@@ -123,6 +132,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges> {
                Get().ScreenCenterRadius;
     }
 
+    std::optional<double> m_lastHidden;  // when the name last had no room
     UI::NamesBeside m_names{*this};
     Part<RectTransform> m_rect{*this};
     OptionalPart<PinTextUserView> m_name{*this};

@@ -124,9 +124,11 @@ TEST_F(PinsOnScreen, OfNamesThatWouldLieOnEachOtherTheNearestShows) {
     };
     makeNamed("Ann", {0, 2, 5});
     UIEntity& bo = makeNamed("Bo", {0.3f, 2, 8});
-    Match.RunTicks(5);
+    for (int tick = 0; tick < 5; ++tick) {
+        Match.RunTicks(1);
+        EXPECT_FALSE(Shows("Bo")) << tick;
+    }
     EXPECT_TRUE(Shows("Ann"));
-    EXPECT_FALSE(Shows("Bo"));
     Move(bo, {4, 2, 8});
     Match.RunTicks(5);
     EXPECT_TRUE(Shows("Bo"));
