@@ -3,6 +3,7 @@
 #include "core/device/Gallery.h"
 #include "core/views/ObjectView.h"
 #include "data/combat/Blocking.h"
+#include "data/combat/CombatUI.h"
 #include "data/meta/Leveling.h"
 #include "data/ui/Elements.h"
 #include "data/world/Spawning.h"
@@ -11,6 +12,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/render/MeshRenderers.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Image.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "gameplay/world/teams/TeamsUtil.h"
@@ -152,6 +154,27 @@ TEST_F(ArmedPlayer, FiresWhileTheButtonIsHeldAndReloadsByTheKey) {
     EXPECT_EQ(Element("ReloadRing").Find<Engine::CanvasGroup>()->Alpha(), 0);
     EXPECT_TRUE(Engine::FindTouchable("Focus").value().IsInteractable);
     EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(ArmedPlayer, ReadsItsShotsAlsoWhenTheMagazineComesAfterTheOverlay) {
+    GameEntity& rifle = WeaponOf(0);
+    rifle.Remove<WeaponMagazineCapacity>();
+    rifle.Remove<WeaponMagazine>();
+    Settle();
+    Client.uI.UniqueEntity<Combat::UI::WeaponOverlay>()->Set<Destroyed>(true);
+    RunTicks(5);
+    FinishLoads(*this);
+    rifle.Add<WeaponMagazineCapacity>({77});
+    Settle();
+    EXPECT_TRUE(Shows("77"));
+    EXPECT_TRUE(Element("Shots").IsActiveInScene());
+}
+
+TEST_F(ArmedPlayer, SeesHowMuchOfAReloadIsLeft) {
+    WeaponOf(0).Replace<WeaponMagazine>({3});
+    WeaponOf(0).Replace<WeaponReloading>({TimeHelpers::Now(Match.Server()) + 24});  // half of it
+    RunTicks(10);
+    EXPECT_GT(Element("ReloadRing/Fill").Find<Engine::Image>()->FillAmount(), 0.5f);
 }
 
 TEST_F(ArmedPlayer, FiresOnceForAShortClick) {
@@ -363,7 +386,7 @@ TEST_F(ArmedPlayer, LooksThroughASquareAndTakesOnePhotoForEachPress) {
     Settle();
     EXPECT_FALSE(HeldBy(0)->Is<Holdables::HoldableInFocus>());
     Gallery::Wait();
-    const std::filesystem::directory_iterator album(DeviceFolders::Current->Pictures / "Marrowvale");
+    const std::filesystem::directory_iterator album(DeviceFolders::Current->Pictures / "Marrow Vale");
     EXPECT_EQ(std::distance(album, {}), 1);
 
     const TestFolder folder;
@@ -426,6 +449,21 @@ TEST(HitscanShootTrailView, ShowsAnotherPlayersShotAlthoughItComesFromFar) {
     int ticks = 0;
     for (int tick = 0; tick < 40; ++tick, fight.Match.RunTicks(1)) ticks += CountActive("ShotTrail (") > 0;
     EXPECT_GE(ticks, 6);
+}
+
+TEST(KOFeedbackOverlayView, IsNotForTheKnockOutByAFriendWhoHitTheSameEnemy) {
+    TestFight fight({"occult", "fixers", "occult"});
+    FinishLoads(fight);
+    const UIEntity& overlay = *fight.Match.Client(0).uI.UniqueEntity<Combat::Damages::UI::KOFeedbackOverlay>();
+    const auto* badge = Engine::FindPart(ObjectOf(fight, overlay), "Badge")->Find<Engine::CanvasGroup>();
+    for (const int last : {2, 0}) {
+        fight.Hurt(1, 50, IdOf(fight.OnServer(0)));
+        fight.Hurt(1, 50, IdOf(fight.OnServer(last)));
+        fight.Match.RunTicks(12);
+        EXPECT_EQ(badge->Alpha() > 0, last == 0);
+        fight.OnServer(1).Replace<CurrentHealth>({100});
+        fight.Match.RunTicks(10);
+    }
 }
 
 TEST(ExplodeOnKnockOutView, SparesWhoIsRevivedInTimeAndBringsTheOthersBackInTheirSize) {

@@ -66,14 +66,15 @@ struct DamageDealtAdder : DrovSystem {
     }
 };
 
-/// Gives feedback for knock-outs by the local player. The command of its last hit must still exist.
+/// Gives feedback for knock-outs by the local player, not for those by a friend who hit the same target. The command of
+/// the player's last hit must still exist: the target may have come into sight long after its fall.
 struct PlayKOFeedbackAdder : DrovSystem {
     static constexpr auto Whom = AllOf<KnockedOut>().NoneOf<LocalPlayer>();
     static constexpr ETrigger When = ETrigger::Added;
     void Update(GameEntity& p_fallen) {
         const GameEntity* player = LocalPlayerOf(Game());
         UIEntity* overlay = UI().UniqueEntity<KOFeedbackOverlay>();
-        if (!player || !overlay) return;
+        if (!player || !overlay || p_fallen.Get<KnockedOut>().AttackerId != player->Get<Id>().Value) return;
         for (const CommandsEntity& hit : Commands().Find<Indices::DamageAttackerId>(player->Get<Id>().Value))
             if (hit.Get<Damage>().TargetId == p_fallen.Get<Id>().Value) overlay->Set<PlayKOFeedback>(true);
     }

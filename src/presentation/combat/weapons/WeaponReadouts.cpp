@@ -11,19 +11,23 @@ using AutoAttack::AutoAttackTarget;
 using Damages::UI::DamageDealt;
 using Engine::EEase;
 
+/// Hidden for a weapon without a magazine. A new weapon may get its magazine after this view, with a later snapshot.
 class WeaponMagazineView final : public ViewOf<GameEntity, WeaponMagazine> {
-    void Initialize() override { m_shots->Owner().SetActive(Entity().Has<WeaponMagazine>()); }
+    void Initialize() override { m_shots->Owner().SetActive(false); }
     void OnChanged(GameEntity&, const WeaponMagazine& p_magazine) override {
+        m_shots->Owner().SetActive(true);
         m_shots->SetText(std::to_string(p_magazine.Current));
     }
 
     Part<Label> m_shots{*this, "Shots"};
 };
 
-class WeaponMagazineCapacityView final : public ViewOf<GameEntity, WeaponMagazineCapacity> {
-    void Initialize() override {
-        m_separator->SetActive(Entity().Has<WeaponMagazine>());
-        m_capacity->Owner().SetActive(Entity().Has<WeaponMagazine>());
+class WeaponMagazineCapacityView final : public ViewOf<GameEntity, WeaponMagazineCapacity, WeaponMagazine> {
+    void Initialize() override { Show(false); }
+    void OnChanged(GameEntity&, const WeaponMagazine&) override { Show(true); }
+    void Show(bool p_hasMagazine) {
+        m_separator->SetActive(p_hasMagazine);
+        m_capacity->Owner().SetActive(p_hasMagazine);
     }
     void OnChanged(GameEntity&, const WeaponMagazineCapacity& p_capacity) override {
         m_capacity->SetText(std::to_string(p_capacity.Value));
@@ -34,13 +38,15 @@ class WeaponMagazineCapacityView final : public ViewOf<GameEntity, WeaponMagazin
 };
 
 class ReloadWeaponView final : public ViewOf<GameEntity, WeaponReloading> {
-    void OnChanged(GameEntity& p_weapon, const WeaponReloading&) override {
-        if (Engine::GameTime() < m_nextStart || !p_weapon.Has<WeaponReloadDuration>()) return;
-        const float seconds = p_weapon.Get<WeaponReloadDuration>().Value.Seconds();
+    void OnChanged(GameEntity& p_weapon, const WeaponReloading& p_reload) override {
+        // When the player comes back from the map, a part of the reload may be over.
+        const float seconds = Times::Duration::Between(Now(), p_reload.EndTick).Seconds();
+        if (Engine::GameTime() < m_nextStart || !p_weapon.Has<WeaponReloadDuration>() || seconds <= 0) return;
+        const float done = 1 - seconds / p_weapon.Get<WeaponReloadDuration>().Value.Seconds();
         // Snapshots report the same reload again, so later reports are ignored for a while.
         m_nextStart = Engine::GameTime() + seconds * 1.05f;
         m_reloadSeq = Tween::Sequence()
-                          .Append(TweenFill(*m_reloadFill, 1, seconds).From(0.f).Ease(EEase::Linear))
+                          .Append(TweenFill(*m_reloadFill, 1, seconds).From(done).Ease(EEase::Linear))
                           .Join(TweenAlpha(*m_reloadRing, 1, 0.2f).From(0.f).Ease(EEase::Linear))
                           .Append(TweenAlpha(*m_reloadRing, 0, 0));
     }
