@@ -249,7 +249,7 @@ TEST_F(CombatTour, TakesAPhotoAndThrowsTheBall) {
     RunTicks(20);
     Stop("photo-selfie");
     Gallery::Wait();
-    const std::filesystem::directory_iterator album(DeviceFolders::Current->Pictures / "Marrowvale");
+    const std::filesystem::directory_iterator album(DeviceFolders::Current->Pictures / "Marrow Vale");
     ASSERT_NE(album, end(album));
     EXPECT_GT(album->file_size(), 50'000) << "more than one colour";
     Hold({EKey::Escape});

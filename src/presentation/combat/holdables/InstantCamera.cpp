@@ -150,7 +150,7 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
         Engine::Pixels photo(Get().ImageDimensions.X, Get().ImageDimensions.Y, {0, 0, 0, 255});
         photo.Paste(view, ToInteger<int>(x), photo.Height - view.Height - ToInteger<int>(y));
         for (Engine::Color32& pixel : photo.Values) pixel.A = 255;
-        Gallery::Save(std::move(photo), "Marrowvale", NameOfPhoto());
+        Gallery::Save(std::move(photo), "Marrow Vale", NameOfPhoto());
         Animate("Capture");
         for (const AssetReference& sound : Get().CaptureSfxs) PlaySound(sound);
     }
