@@ -81,6 +81,20 @@ TEST_F(Purchases, WhatIsPaidForArrivesThoughTheShelfCannotBeReadAndOutlastsARest
     AwaitHoldings(5, STARTERS + BOOSTER_CARDS);
 }
 
+TEST_F(Purchases, TheSecondOfTwoBoostersIsShownAfterTheFirst) {
+    const auto isShown = [&](const char* p_booster) {
+        return View(Ann->uI.Unique<CardsBoosterOverlay>().BoosterId) == p_booster;
+    };
+    Earn(480, 1);
+    CreateInput<BuyFromBoosterPacks>(*Ann, {0});
+    CreateInput<BuyFromBoosterPacks>(*Ann, {1});
+    WAIT(Online, isShown("BoosterValley") && Online.Services.CallsTo("shop.v1.Shop/BuyBooster") == 2);
+    Online.RunTicks(60);  // before, a replay would open the first one again
+    CreateInput<Cards::UI::Inputs::CloseCardsBoosterOverlay>(*Ann);
+    WAIT(Online, isShown("BoosterRoyal"));
+    AwaitHoldings(0, STARTERS + BOOSTER_CARDS + 5);
+}
+
 TEST_F(Purchases, EachStepOfThePassIsGrantedOnceHoweverOftenItIsClaimed) {
     // Money, a booster and a card.
     Earn(1, 600);

@@ -59,7 +59,12 @@ TEST_F(Wardrobe, SellsAllThatHasAPriceThereAndThePlayerWearsItAtOnce) {
     for (const auto& item : all)
         if (!Owns(item.Id) && !item.NpcOnly)
             CreateCommand<Shop::Inputs::BuyFromOutfitDeals>(Ann, {item.DisplayIndex, item.Id});
-    WAIT(Online, std::ranges::all_of(all, [&](auto& p_item) { return p_item.NpcOnly || Owns(p_item.Id); }));
+    const auto ownsAll = [&] {
+        // Each purchase waits until the player has seen the one before.
+        CreateCommand<Progression::Inputs::CloseGettingRewardOverlay>(Ann);
+        return std::ranges::all_of(all, [&](auto& p_item) { return p_item.NpcOnly || Owns(p_item.Id); });
+    };
+    WAIT(Online, ownsAll());
 }
 
 TEST_F(Wardrobe, ShowsThePriceThatTheHostHasRaisedBeforeItSells) {

@@ -8,6 +8,7 @@
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "data/meta/CardInputs.h"
+#include "data/meta/CardsUI.h"
 #include "data/meta/Progression.h"
 #include "data/meta/Shop.h"
 #include "data/ui/AvatarItems.h"
@@ -77,6 +78,15 @@ struct CloseShopMenuHandler : CommandHandler<CloseShopMenu> {
 
 namespace {
 
+/// True while the player looks at something that he has just got. There is room for only one thing.
+bool IsSomethingRevealed(UIContext& p_ui) {
+    const auto* booster = p_ui.TryUnique<Cards::UI::CardsBoosterOverlay>();
+    const auto* reward = p_ui.TryUnique<Progression::UI::GettingRewardOverlay>();
+    const UIEntity* shop = p_ui.UniqueEntity<ShopMenu>();
+    return (booster && !IsEmpty(booster->BoosterId)) ||
+           (reward && reward->Reward.Case != Progression::ERewardCase::None) || (shop && shop->Has<Cards::CardAdded>());
+}
+
 /// The purchases run one after the other. A second tap on the same item buys nothing.
 template <class T, const auto& METHOD>
 class ABuyHandler : public CommandHandler<T> {
@@ -125,8 +135,10 @@ private:
             ReadHoldingsAgain();
             ShopUtility::ReadOwnedItems(this->Role());
             if (UIEntity* clothes = this->UI().template UniqueEntity<CustoItemList>()) this->UI().Destroy(*clothes);
-        } else if (purchase.Result().Items.empty() || !Announce(purchase.Result().Items.front())) {
-            JDebug::LogError("The purchase holds no item of its shelf");
+        } else {
+            while (IsSomethingRevealed(this->UI())) co_await Engine::NextFrame();
+            if (purchase.Result().Items.empty() || !Announce(purchase.Result().Items.front()))
+                JDebug::LogError("The purchase holds no item of its shelf");
         }
         const AsyncOperation<> refresh;
         co_await ShopUtility::RefreshShopContent(this->Role(), m_shelf, refresh);
