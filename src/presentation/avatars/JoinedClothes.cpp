@@ -37,7 +37,7 @@ std::optional<SubMesh> JoinClothes(Engine::RenderMesh& p_merged, std::span<const
         });
     if (!canJoin) return std::nullopt;
     std::vector<uint32_t>& indices = p_merged.Indices;
-    const std::span<const SubMesh> clothes = std::span(p_merged.SubMeshes).last(p_materials.size());
+    const std::span<SubMesh> clothes = std::span(p_merged.SubMeshes).last(p_materials.size());
     std::vector<bool> isDyed(p_merged.Vertices.size());
     for (size_t i = 0; i < clothes.size(); ++i) {
         const Color dye = p_materials[i]->Find(DYE) ? p_materials[i]->GetColor(DYE) : Engine::WHITE;
@@ -49,25 +49,37 @@ std::optional<SubMesh> JoinClothes(Engine::RenderMesh& p_merged, std::span<const
         p_materials[i]->SetFloat(SHADOWS, 0);
     }
 
+    // The triangles of all clothes get in order by their level of detail. So the joined part needs hardly any of its
+    // own.
+    const std::vector<SubMesh> before(clothes.begin(), clothes.end());
+    std::vector<uint32_t> ordered(indices.begin(), indices.begin() + before.front().FirstIndex);
+    ordered.reserve(indices.size());
     size_t levels = 0;
-    for (const SubMesh& part : clothes) levels = std::max(levels, part.Coarser.size());
-    const auto append = [&](size_t p_level) {
-        CoarseTriangles all{.FirstIndex = static_cast<uint32_t>(indices.size())};
-        for (const SubMesh& part : clothes) {
-            const size_t level = std::min(p_level, part.Coarser.size());
-            const CoarseTriangles triangles =
-                level == 0 ? CoarseTriangles{part.FirstIndex, part.IndexCount} : part.Coarser[level - 1];
-            for (uint32_t corner = 0; corner < triangles.IndexCount; ++corner)
-                indices.push_back(indices[triangles.FirstIndex + corner]);
+    for (const SubMesh& part : before) levels = std::max(levels, part.Coarser.size());
+    SubMesh joined;
+    for (size_t level = 0; level <= levels; ++level) {
+        CoarseTriangles all{.FirstIndex = static_cast<uint32_t>(ordered.size())};
+        for (size_t i = 0; i < before.size(); ++i) {
+            const size_t own = std::min(level, before[i].Coarser.size());
+            CoarseTriangles triangles =
+                own == 0 ? CoarseTriangles{before[i].FirstIndex, before[i].IndexCount} : before[i].Coarser[own - 1];
+            const auto first = indices.begin() + triangles.FirstIndex;
+            triangles.FirstIndex = static_cast<uint32_t>(ordered.size());
+            ordered.insert(ordered.end(), first, first + triangles.IndexCount);
             all.IndexCount += triangles.IndexCount;
             all.Error = std::max(all.Error, triangles.Error);
+            if (own != level) continue;
+            if (level == 0)
+                clothes[i].FirstIndex = triangles.FirstIndex;
+            else
+                clothes[i].Coarser[level - 1] = triangles;
         }
-        return all;
-    };
-    indices.reserve(2 * indices.size());
-    const CoarseTriangles finest = append(0);
-    SubMesh joined{.FirstIndex = finest.FirstIndex, .IndexCount = finest.IndexCount};
-    for (size_t level = 1; level <= levels; ++level) joined.Coarser.push_back(append(level));
+        if (level > 0)
+            joined.Coarser.push_back(all);
+        else
+            joined.FirstIndex = all.FirstIndex, joined.IndexCount = all.IndexCount;
+    }
+    indices = std::move(ordered);
     return joined;
 }
 
