@@ -71,8 +71,9 @@ std::string PlaceOf(const std::string& p_peer) {
 static constexpr int64_t FORGETS_ONE_AFTER = 10 * MINUTE;
 
 int Tally::CountAt(const Entry& p_entry, int64_t p_now) {
-    // Somebody has put the clock back. Otherwise, a pause could last until the time that was wrong.
-    if (p_now < p_entry.Last) return 0;
+    // Somebody has put the clock back. Otherwise, a pause could last until the time that was wrong. A few seconds are
+    // no such case: calls run side by side, and the one that began first may end last.
+    if (p_now < p_entry.Last - MINUTE) return 0;
     return static_cast<int>(std::max<int64_t>(0, p_entry.Count - (p_now - p_entry.Last) / FORGETS_ONE_AFTER));
 }
 

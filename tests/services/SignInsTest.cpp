@@ -98,6 +98,13 @@ TEST(Tally, APauseEndsWhenAWrongClockIsPutRight) {
     EXPECT_EQ(tally.PauseOf("ann", NOW), 0);
 }
 
+TEST(Tally, CountsCallsThatEndInAnotherOrderThanTheyBegan) {
+    constexpr int64_t NOW = 1'800'000'000'000;
+    Tally tally;
+    for (int guess = 0; guess < 9; ++guess) tally.Add("ann", {5, 60'000}, NOW - guess);
+    EXPECT_EQ(tally.PauseOf("ann", NOW - 8), 8'000);
+}
+
 TEST(PlaceOf, IsAnAddressOrTheNetworkOfOneCustomer) {
     const std::pair<const char*, const char*> cases[] = {
         {"ipv4:127.0.0.1:5000", ""},
