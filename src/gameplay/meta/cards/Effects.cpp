@@ -64,7 +64,8 @@ void Enable<CurrentHealthModifier>(Contexts&, GameEntity& p_player, const CardsE
 struct Amount {
     EModifierOperation Operation;
     float Value;
-    const char* Unit = "";  ///< of a sum
+    const char* Unit = "";     ///< of a sum
+    bool OnlyHighest = false;  ///< of several, only the highest has an effect
 };
 
 constexpr auto UNTOLD = [](const auto&) { return std::optional<Amount>(); };
@@ -72,6 +73,15 @@ constexpr auto AS_OPERATED = [](const auto& p_effect) { return Amount{p_effect.O
 template <auto FIELD, EModifierOperation OPERATION = AddPercentage>
 constexpr auto SHOWS = [](const auto& p_effect) {
     return Amount{OPERATION, static_cast<float>(p_effect.*FIELD)};
+};
+/// For percentages that the effects add to each other. Those of SHOWS are applied one after the other.
+template <auto FIELD>
+constexpr auto SUMS = [](const auto& p_effect) {
+    return Amount{Add, static_cast<float>(p_effect.*FIELD), "%"};
+};
+template <auto FIELD>
+constexpr auto HIGHEST = [](const auto& p_effect) {
+    return Amount{Add, p_effect.*FIELD, "%", true};
 };
 constexpr auto DELAY = [](const HealthRegenerationDelayModifier& p_effect) {
     return Amount{Add, -p_effect.DelayReduction.Seconds(), "s"};
@@ -86,7 +96,9 @@ std::optional<Amount> Combine(const std::vector<std::optional<Amount>>& p_amount
     Amount all = *p_amounts.front();
     for (const auto& amount : std::span(p_amounts).subspan(1)) {
         if (amount->Operation != all.Operation) return std::nullopt;
-        if (all.Operation == Add)
+        if (all.OnlyHighest)
+            all.Value = std::max(all.Value, amount->Value);
+        else if (all.Operation == Add)
             all.Value += amount->Value;
         else if (all.Operation == AddPercentage)
             all.Value += amount->Value + all.Value * amount->Value * 0.01f;
@@ -148,10 +160,10 @@ constexpr EffectHelper EffectRow(decltype(EffectHelper::GetTargetEntity) p_targe
     return {NUMBER<In::Cards, T>, p_target, Enable<T>, GetEffectText<T, AMOUNT_OF, GOOD>};
 }
 
-/// For an effect whose only number is a percentage.
+/// For an effect whose only number is a percentage. Several of them add up.
 template <class T, auto FIELD, EGood GOOD = MORE>
 constexpr EffectHelper Percent(decltype(EffectHelper::GetTargetEntity) p_target) {
-    return EffectRow<T, SHOWS<FIELD>, GOOD>(p_target);
+    return EffectRow<T, SUMS<FIELD>, GOOD>(p_target);
 }
 
 // clang-format off
@@ -162,7 +174,7 @@ constexpr EffectHelper EFFECTS[] = {
     EffectRow<HealthModifier, AS_OPERATED>(PlayerWith<CurrentHealth>),
     EffectRow<HealthRegenerationDelayModifier, DELAY, LESS>(PlayerWith<HealthRegeneration>),
     EffectRow<HealthRegenerationDisableModifier, UNTOLD>(PlayerWith<HealthRegeneration>),
-    Percent<HealthRegenerationSpeedModifier, &HealthRegenerationSpeedModifier::RegenerationSpeedBonus>(
+    EffectRow<HealthRegenerationSpeedModifier, SHOWS<&HealthRegenerationSpeedModifier::RegenerationSpeedBonus>>(
         PlayerWith<HealthRegeneration>),
     Percent<InstantReviveRateModifier, &InstantReviveRateModifier::RateAdditionalBonus>(PlayerWith<ReviverInfo>),
     Percent<LootMultiplierModifier, &LootMultiplierModifier::AdditonalPercentage>(PlayerWith<Loots::LootInfos>),
@@ -171,10 +183,10 @@ constexpr EffectHelper EFFECTS[] = {
         PlayerWith<ReceivedDamageMultiplier>),
     Percent<ReceivedDamagePartModifier, &ReceivedDamagePartModifier::AdditionalPercentage, LESS>(
         PlayerWith<ReceivedDamageMultiplier>),
-    Percent<ReloadSpeedModifier, &ReloadSpeedModifier::AdditionalPercentage>(WeaponWith<WeaponReloadDuration>),
-    Percent<RevivedHealthRestorationModifier, &RevivedHealthRestorationModifier::HealthPercentage>(
+    EffectRow<ReloadSpeedModifier, SHOWS<&ReloadSpeedModifier::AdditionalPercentage>>(WeaponWith<WeaponReloadDuration>),
+    EffectRow<RevivedHealthRestorationModifier, HIGHEST<&RevivedHealthRestorationModifier::HealthPercentage>>(
         PlayerWith<ReviveHealthRestoration>),
-    Percent<ReviveHealthRestorationModifier, &ReviveHealthRestorationModifier::HealthPercentage>(
+    EffectRow<ReviveHealthRestorationModifier, HIGHEST<&ReviveHealthRestorationModifier::HealthPercentage>>(
         PlayerWith<ReviverInfo>),
     Percent<ReviveSpeedModifier, &ReviveSpeedModifier::ReviveSpeedBonus>(PlayerWith<ReviverInfo>),
     EffectRow<RotationSpeedModifier, AS_OPERATED>(PlayerWith<Controls::MovedBySwipe>),

@@ -311,7 +311,9 @@ TEST(EffectTexts, SumUpAndSayWhatIsGood) {
               "<color=grey>+10%</color> <b>→</b> " + green("+32%") + " damage");
     EXPECT_EQ(TextOf<WeaponDamageModifier>(cards, {}, {{Multiply, 1.5f}, {Multiply, 2}}), green("x3") + " damage");
     EXPECT_EQ(TextOf<WeaponDamageModifier>(cards, {}, {{Add, 1}, {Multiply, 2}}), " damage");
-    EXPECT_EQ(TextOf<ReceivedDamageModifier>(cards, {}, {{-10}}), green("-10%") + " damage taken");
+    EXPECT_EQ(TextOf<ReceivedDamageModifier>(cards, {}, {{-10}, {-20}}), green("-30%") + " damage taken");
+    EXPECT_EQ(TextOf<ReviveHealthRestorationModifier>(cards, {{70}}, {{70}, {100}}),
+              "You revive allies with <color=grey>+70%</color> <b>→</b> " + green("+100%") + " health");
     EXPECT_EQ(TextOf<ReceivedDamageModifier>(cards, {}, {{10}}), "<b><color=red>+10%</color></b> damage taken");
     EXPECT_TRUE(TextOf<HealthRegenerationDelayModifier>(cards, {}, {{{60}}}).starts_with(green("-2s")));
     EXPECT_EQ(TextOf<MoveSpeedModifier>(cards, {}, {{AddPercentage, 15, Controls::EMoveDirection::Forward}}),
