@@ -1,5 +1,6 @@
 #include "backend/api/Meta.h"
 #include "data/avatars/AvatarCustomization.h"
+#include "data/avatars/Items.h"
 #include "data/backend/RecordCache.h"
 #include "data/backend/Requests.h"
 #include "data/body/Players.h"
@@ -87,6 +88,24 @@ TEST_F(Wardrobe, ShowsThePriceThatTheHostHasRaisedBeforeItSells) {
     Tap("190");
     Tap("Buy");
     WAIT(Online, Owns("shoes_fur") && money() == 810);
+}
+
+TEST_F(Wardrobe, WhatWasTriedOnIsNotNewAgainAfterALostConnection) {
+    const std::string ann = Online.IdOf("Ann");
+    const auto robe = Item::Named("top_robe");
+    const auto isNew = [&] {
+        const auto* unlocked = Ann.uI.TryUnique<Drovix::UI::NewUnlockedItems>();
+        return unlocked && unlocked->Items.Contains(robe);
+    };
+    Online.Server().dBIO.CreateEntity().Add<DB::Progression::UserPoints>({ann, 5000});
+    WAIT(Online, isNew());
+    CreateCommand<Inputs::SetAvatarItem>(Ann, {{robe}});
+    WAIT(Online, !isNew());
+    // The client hears of the same progress again.
+    GameEntity& progress = *Ann.game.Find<Indices::UserProgression>(ann);
+    progress.Put(progress.Share<Progression::UserProgression>());
+    RunTicks(2);
+    EXPECT_FALSE(isNew());
 }
 
 TEST_F(Wardrobe, StaysOpenUntilTheLookIsSaved) {

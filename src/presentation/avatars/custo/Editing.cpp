@@ -53,11 +53,14 @@ struct UnlockedItemAdder : DrovSystem {
 
     void Update(GameEntity& p_holder) {
         // One match can lead several levels up. The clothes of level 1 are free from the start.
-        const int32_t level = p_holder.Get<Progression::UserProgression>().CurrentStep,
+        const auto& progress = p_holder.Get<Progression::UserProgression>();
+        const int32_t level = progress.CurrentStep,
                       before = std::max(1, p_holder.Get<Progression::PreviousUserProgression>().CurrentStep);
         if (level <= before) return;
         const auto* all = UI().TryUnique<CustoItemList>();
-        if (!all) return;
+        // After a lost connection, the client hears of the same step again.
+        const std::pair step(progress.UserID, level);
+        if (!all || std::exchange(m_lastStep, step) == step) return;
         const auto* known = UI().TryUnique<NewUnlockedItems>();
         NewUnlockedItems unlocked = known ? *known : NewUnlockedItems();
         for (const auto& record : all->Items)
@@ -66,6 +69,9 @@ struct UnlockedItemAdder : DrovSystem {
                 unlocked.Items.Add(item);
         UI().ReplaceUnique<NewUnlockedItems>(std::move(unlocked));
     }
+
+private:
+    std::pair<Text, int32_t> m_lastStep;  // with the user who has reached it
 };
 
 struct PreviewCustoItemHandler
