@@ -52,6 +52,8 @@ const Cards::Card* CardOf(Contexts& p_client, const Text& p_instanceId) {
     return card ? card->TryGet<Cards::Card>() : nullptr;
 }
 
+constexpr const char* SECOND_SESSION = "Analytics.SecondSessionStart";
+
 /// True when this device gets this key for the first time.
 bool IsFirst(const char* p_key) {
     KeyChainBool wasSent(p_key, false, false);
@@ -121,17 +123,30 @@ struct RetentionEventsCreator final : DelayedInitSystem {
     }
 };
 
-struct AdventureFirstSessionsStartEventCreator : OnAdded<LocalPlayer, Episodes::InExploration> {
-    void Update(GameEntity&) {
+/// A player who comes back to a match after a lost connection is still in the same session. Between two sessions, every
+/// player is in the hub.
+struct AdventureFirstSessionsStartEventCreator : Creator<> {
+    void Execute() {
+        const GameEntity* player = LocalPlayerOf(Game());
+        if (!player) return;
+        if (!player->Is<Episodes::InExploration>()) {
+            if (player->Is<Episodes::InHQ>()) m_wasInHub = true, m_isTold = false;
+            return;
+        }
+        if (std::exchange(m_isTold, true)) return;
         if (IsFirst("Analytics.FirstSessionStart")) return Report<AdventureFirstSessionStartEvent>(Role());
-        if (IsFirst("Analytics.SecondSessionStart")) Report<AdventureSecondSessionStartEvent>(Role());
+        if (m_wasInHub && IsFirst(SECOND_SESSION)) Report<AdventureSecondSessionStartEvent>(Role());
     }
+
+private:
+    bool m_wasInHub = false, m_isTold = false;
 };
 
 struct AdventureFirstSessionsEndEventCreator : OnAdded<LocalPlayer, Episodes::EpisodeResults> {
     void Update(GameEntity&) {
         if (IsFirst("Analytics.FirstSessionEnd")) return Report<AdventureFirstSessionEndEvent>(Role());
-        if (IsFirst("Analytics.SecondSessionEnd")) Report<AdventureSecondSessionEndEvent>(Role());
+        const bool hasBegun = KeyChainBool(SECOND_SESSION, false, false).Value();
+        if (hasBegun && IsFirst("Analytics.SecondSessionEnd")) Report<AdventureSecondSessionEndEvent>(Role());
     }
 };
 

@@ -288,6 +288,34 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
     EXPECT_TRUE(bo.game.Is<Players::LocalPlayer>());
 }
 
+/// After a lost connection, a client makes its player anew, with everything that it has.
+TEST(Analytics, AMatchCountsOnceForAPlayerWhoComesBackToIt) {
+    TestOnline online;
+    Contexts& client = online.AddClient();
+    DB::Upsert(client.dB, Backend::UserAPI::V1::User{.Id = "ann"}).Set<Users::LocalUser>(true);
+    const auto see = [&](bool p_isInMatch) {
+        GameEntity& player = client.game.CreateEntity();
+        player.Set<Players::Player>(true);
+        player.Add<Users::UserRef>({"ann"});
+        player.Set<Episodes::InHQ>(!p_isInMatch);
+        player.Set<Episodes::InExploration>(p_isInMatch);
+        online.RunTicks(2);
+        if (p_isInMatch) player.Add<Episodes::EpisodeResults>({});
+        online.RunTicks(1);
+        client.game.Destroy(player);
+    };
+    const auto hasSent = [](const char* p_key) { return KeyChainBool(p_key, false, false).Value(); };
+    for (const bool isSecond : {false, true}) {
+        see(false);
+        for (int connection = 0; connection < 2; ++connection) {
+            see(true);
+            EXPECT_TRUE(hasSent("Analytics.FirstSessionStart") && hasSent("Analytics.FirstSessionEnd"));
+            EXPECT_EQ(hasSent("Analytics.SecondSessionStart"), isSecond);
+            EXPECT_EQ(hasSent("Analytics.SecondSessionEnd"), isSecond);
+        }
+    }
+}
+
 TEST(Analytics, WhoComesBackAfterOneThreeSevenOrThirtyDaysCounts) {
     Listener listener;
     TestOnline online;
