@@ -161,7 +161,7 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
     void OnLateUpdate() override {
         const auto point = IsLinked() ? Project(Entity(), Now(), m_way) : std::nullopt;
         if (!point) return;
-        const Vector2 center{0.5f, 0.5f}, end = Vector2{point->X, point->Y} * (point->Z < 0 ? -1.f : 1.f);
+        const Vector2 center{0.5f, 0.5f}, end = center + WayFromCenter(*point);
         const Rect inside = RectAt(Get().Padding, (center - Get().Padding) * 2);
         const Vector2 way =
             (end - center) * Clamp(Raycast2DLineRect::RaycastLineRect(center, end, inside).t_exit, 0, 1);
@@ -169,6 +169,14 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         m_covered.Update(Entity(), *m_rect);
         const float angle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES + Get().AngleDelta;
         if (std::isfinite(angle)) m_indicator->SetLocalRotation(Quaternion::FromEuler({0, 0, angle}));
+    }
+
+    /// The projection of a point behind the camera is mirrored. Such a pin is always at the edge, on the side to which
+    /// the player has to turn.
+    static Vector2 WayFromCenter(Vector3 p_point) {
+        const Vector2 way{p_point.X - 0.5f, p_point.Y - 0.5f};
+        if (p_point.Z >= 0) return way;
+        return way.SqrLength() > 0 ? way.Normalized() * -1 : Vector2{0, -1};
     }
 
     Part<PinView> m_view{*this};

@@ -78,6 +78,21 @@ TEST_F(PinsOnScreen, AStickingOneStaysAtTheEdgeForItsTime) {
     EXPECT_FALSE(IsDisplayed(&pin));
 }
 
+TEST_F(PinsOnScreen, AStickingOneBehindThePlayerIsOnTheSideToWhichHeMustTurn) {
+    UIEntity& pin = Make("IconPin", {0, 2, 10});
+    pin.Add<PinSticking>({{300}});
+    for (const auto& [place, across] : {std::pair{Vector3{3, 2, -3}, 0.72f}, {{-3, 2, -3}, 0.28f}}) {
+        Move(pin, place, 10);
+        EXPECT_NEAR(Across(pin), across, 0.01f) << place.X;
+    }
+}
+
+TEST_F(PinsOnScreen, APingOutOfSightIsAtTheEdge) {
+    const UIEntity& pin = Make("MarkerPin", {3, 2, -3});
+    EXPECT_TRUE(IsDisplayed(&pin));
+    EXPECT_NEAR(Across(pin), 0.72f, 0.01f);
+}
+
 TEST_F(PinsOnScreen, ATapCountsOnlyWithinReach) {
     int taps = 0;
     UIEntity& pin = Make("TapPin", {0, 1.5f, 8});
