@@ -64,6 +64,11 @@ public:
     EventSystem& Of() const {
         return Of(NUMBER<TContext, ChangeListeners<TContext, T>>);
     }
+    /// The same for the removal of the component.
+    template <class T, class TContext>
+    EventSystem& OfRemoval() const {
+        return Of(NUMBER<TContext, RemovalListeners<TContext, T>>);
+    }
 
 private:
     EventSystem& Of(ComponentNumber p_listeners) const;

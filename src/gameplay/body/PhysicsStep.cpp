@@ -34,7 +34,18 @@ struct EarlyEvents : Systems {
     EarlyEvents(Contexts& p_role, std::string_view p_name) : Systems(p_name) { Add(MakeEventSystem<T>(p_role.game)); }
 };
 struct GameParentEventSystem : EarlyEvents<Parent> {
-    explicit GameParentEventSystem(Contexts& p_role) : EarlyEvents(p_role, "GameParentEventSystem") {}
+    explicit GameParentEventSystem(Contexts& p_role)
+        : EarlyEvents(p_role, "GameParentEventSystem"),
+          m_removal(p_role.State<MatchEvents>().All.OfRemoval<Parent, In::Game>()) {}
+
+    /// An object must be free before it hears of its new position, which would count from the former parent otherwise.
+    void Execute() override {
+        EarlyEvents::Execute();
+        m_removal.Execute();
+    }
+
+private:
+    EventSystem& m_removal;
 };
 /// Hundreds of players move in each tick, so this tells each of their movements once, and not again at the end of the
 /// tick.

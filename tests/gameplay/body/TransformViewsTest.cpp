@@ -83,6 +83,18 @@ TEST_F(TransformViewsTest, AChildWaitsForTheObjectOfItsParent) {
     EXPECT_EQ(object.WorldPosition(), Vector3(21, 0, 0)) << "it stays where it was until its position changes";
 }
 
+TEST_F(TransformViewsTest, WhatLosesItsParentStandsAtOnceAtItsNewPlace) {
+    GameEntity& parent = Create({10, 0, 0});
+    GameEntity& child = Create({1, 0, 0});
+    child.Add<Parent>({parent.Get<Id>().Value});
+    Match.RunTicks(3);
+    EXPECT_EQ(ObjectOf(child).WorldPosition(), Vector3(11, 0, 0));
+    child.Remove<Parent>();
+    child.Replace<Position>({{5, 0, 0}});
+    Match.RunTicks(1);
+    EXPECT_EQ(ObjectOf(child).WorldPosition(), Vector3(5, 0, 0));
+}
+
 TEST_F(TransformViewsTest, WhoLosesItsParentWhileItWaitsStaysFree) {
     GameEntity& parent = Create({10, 0, 0}, false);
     GameEntity& child = Create({1, 0, 0});
