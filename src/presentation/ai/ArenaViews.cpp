@@ -82,8 +82,8 @@ struct ArenaBuildingSettings {
 };
 FIELDS(ArenaBuildingSettings, DangerZone, RangeMultiplier)
 
-/// Shows the range of a building's weapon. The view looks for the weapon in each frame, because a client may get it later
-/// than the building.
+/// Shows the range of a building's weapon. The view looks for the weapon in each frame, because a client may get it
+/// later than the building.
 class ArenaBuildingView final : public GameView<ArenaBuildingSettings> {
     void OnUpdate() override {
         if (!IsLinked() || !m_zone) return;
