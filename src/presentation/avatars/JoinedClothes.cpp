@@ -46,8 +46,9 @@ std::optional<SubMesh> JoinClothes(Engine::RenderMesh& p_merged, std::span<const
             if (!isDyed[vertex]) Dye(p_merged.Vertices[vertex], dye, shadows);
             isDyed[vertex] = true;
         }
-        p_materials[i]->SetFloat(SHADOWS, 0);
     }
+    // Only now, because the parts of one item have the same material.
+    for (const std::shared_ptr<Material>& material : p_materials) material->SetFloat(SHADOWS, 0);
 
     // The triangles of all clothes get in order by their level of detail. So the joined part needs hardly any of its
     // own.

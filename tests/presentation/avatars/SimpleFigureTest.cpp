@@ -1,6 +1,7 @@
 #include "engine/devices/Display.h"
 #include "engine/devices/Graphics.h"
 #include "engine/render/Lighting.h"
+#include "presentation/avatars/JoinedClothes.h"
 #include "tests/TestScreen.h"
 #include "tests/presentation/avatars/TestAvatars.h"
 
@@ -82,6 +83,20 @@ TEST(JoinedClothes, LookAsTheyDoOneByOne) {
     const Engine::Pixels single = Engine::Graphics::TakePicture();
     EXPECT_GE(Engine::Graphics::Stats().DrawCalls, calls + 8);
     EXPECT_LT(Difference(joined, single), HARDLY_ANY);
+}
+
+TEST(JoinedClothes, AllPartsOfAnItemGetItsShadows) {
+    Engine::RenderMesh merged;
+    merged.Vertices.resize(6);
+    for (Engine::Vertex& vertex : merged.Vertices) vertex.Openness = 100;
+    merged.Indices = {0, 1, 2, 3, 4, 5};
+    merged.SubMeshes = {{.FirstIndex = 0, .IndexCount = 3}, {.FirstIndex = 3, .IndexCount = 3}};
+    const auto material = Engine::Material::Default()->Copy();
+    material->SetFloat("_VertexShadowStrength", 1);
+    const std::vector materials(2, material);
+    ASSERT_TRUE(JoinClothes(merged, materials, *material));
+    EXPECT_LT(merged.Vertices[0].Openness, 100);
+    EXPECT_EQ(merged.Vertices[5].Openness, merged.Vertices[0].Openness);
 }
 
 TEST(AvatarAnimator, PosesAnAvatarWithoutItsJointsAsWithThem) {
