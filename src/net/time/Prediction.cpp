@@ -89,11 +89,12 @@ public:
     }
 
 protected:
-    /// The prediction for the tick of the snapshot; null when that tick is too long ago.
+    /// The prediction for the tick of the snapshot; null when that tick is too long ago. When the clock was corrected,
+    /// the client may have skipped the tick. Then its player stood as in the tick before.
     const PredictedTransform* Predicted() const {
         const auto& transforms = Role().State<PredictedTransforms>();
-        const auto predicted = transforms.find(Game().Unique<Snapshots::LastSnapshotAppliedTick>().Value);
-        return predicted == transforms.end() ? nullptr : &predicted->second;
+        const auto later = transforms.upper_bound(Game().Unique<Snapshots::LastSnapshotAppliedTick>().Value);
+        return later == transforms.begin() ? nullptr : &std::prev(later)->second;
     }
 };
 
@@ -101,7 +102,9 @@ protected:
 
 struct LocalPlayerPredictedPositionSaver : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer>();
-    static constexpr uint32_t TICKS_KEPT = 30;
+    /// A snapshot is as old as the way here, and the client runs ahead by the way there and back. With a round trip of
+    /// a second, this makes 50 ticks.
+    static constexpr uint32_t TICKS_KEPT = 60;
 
     void Update(GameEntity& p_player) {
         auto& transforms = Role().State<PredictedTransforms>();

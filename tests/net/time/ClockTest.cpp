@@ -95,7 +95,7 @@ TEST(Prediction, HasFailedWhenTheSnapshotShowsThePlayerElsewhereThanInItsTick) {
     }
     game.Set<Snapshots::SnapshotApplied>(true);
     const std::tuple<uint32_t, float, float, bool> CASES[] = {
-        {90, 90.05f, 2, false}, {90, 90.2f, 0, true}, {69, 69, 0, true}, {70, 70, 0, false}, {90, 90, 4, true}};
+        {90, 90.05f, 2, false}, {90, 90.2f, 0, true}, {39, 39, 0, true}, {40, 40, 0, false}, {90, 90, 4, true}};
     for (const auto& [tick, x, degrees, hasFailed] : CASES) {
         game.ReplaceUnique<Snapshots::LastSnapshotAppliedTick>({tick});
         place(x, degrees);

@@ -46,17 +46,21 @@ TEST_F(ControlsTest, TheServerPutsNobodyElsewhereThanHeSawHimself) {
     EXPECT_NEAR(pitchIn(Client), pitchIn(Match.Server()), 1e-3f);
 }
 
-TEST_F(ControlsTest, TheSmallestTurnIsSeenOnce) {
-    Match.Wires.Delay = 0.05;
-    Match.RunTicks(150);
-    for (int count = 1; count <= 5; ++count) {
-        Feed::MoveMouse({}, {1, -1});
-        Match.RunTicks(3);
-        for (int tick = 0; tick < 20; ++tick) {
-            Match.RunTicks();
-            const Vector3 view = Cameras::RenderCamera::Instance->Owner().WorldRotation().EulerAngles();
-            EXPECT_NEAR(view.X, count * 0.1125f, 0.01f) << tick;
-            EXPECT_NEAR(view.Y, count * 0.1125f, 0.01f) << tick;
+TEST_F(ControlsTest, TheSmallestTurnIsSeenOnceHoweverLongTheWay) {
+    int turns = 0;
+    for (const double delay : {0.05, 0.35}) {
+        Match.Wires.Delay = delay;
+        Match.RunTicks(150);
+        for (int i = 0; i < 5; ++i) {
+            Feed::MoveMouse({}, {1, -1});
+            ++turns;
+            Match.RunTicks(3);
+            for (int tick = 0; tick < 45; ++tick) {
+                Match.RunTicks();
+                const Vector3 view = Cameras::RenderCamera::Instance->Owner().WorldRotation().EulerAngles();
+                EXPECT_NEAR(view.X, turns * 0.1125f, 0.01f) << delay << " " << tick;
+                EXPECT_NEAR(view.Y, turns * 0.1125f, 0.01f) << delay << " " << tick;
+            }
         }
     }
 }
