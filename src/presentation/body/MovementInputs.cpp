@@ -95,11 +95,15 @@ struct SwipeCreator : DrovSystem {
     static constexpr int MOST_PARTS = 7;
     static constexpr auto Whom = AllOf<Players::LocalPlayer, MovedBySwipe>();
 
-    bool IsReady() { return IsLookingAround(Game()); }
-
     void Update(GameEntity& p_player) {
-        const MovedBySwipe settings = p_player.Get<MovedBySwipe>();
         Looking& looking = Role().State<Looking>();
+        if (!IsLookingAround(Game())) {
+            // Otherwise a turn that an emote or a cinematic has cut off would go on after it.
+            looking.Rest = {};
+            p_player.TryRemove<SwipeBuffer>();
+            return;
+        }
+        const MovedBySwipe settings = p_player.Get<MovedBySwipe>();
         Vector2 swipe = Smoothed<SwipeBuffer>(p_player, FreeFingerSwipe(), settings.SmoothDuration) +
                         std::exchange(looking.Rest, {});
         swipe = Shortest(p_player, Possible(Game(), p_player, swipe));

@@ -1,6 +1,7 @@
 #include "data/body/Cameras.h"
 
 #include "data/avatars/Animation.h"
+#include "data/body/Controls.h"
 #include "data/body/Following.h"
 #include "engine/ShownPoses.h"
 #include "engine/input/Feed.h"
@@ -130,6 +131,23 @@ TEST_F(CamerasTest, ThePictureOfAnEmoteTurnsWithTheFingerAndTheTickKeepsThat) {
     Match.RunTicks(3);
     Engine::RunFrame(0);
     EXPECT_LT(Distance(Eyes().WorldPosition(), turned), 0.01f);
+}
+
+TEST_F(CamerasTest, ATurnThatAnEmoteHasCutOffDoesNotGoOnAfterIt) {
+    CreateInput<Controls::MovedBySwipe>(Client, {{180, 180}, false, {10}});
+    Match.RunTicks(15);
+    OnServer().Add<Avatars::Animation::Emote>({"Wave", Match.Server().game.Unique<Times::Tick>().Current, {300}});
+    EXPECT_TRUE(Match.RunUntil([&] {
+        Engine::Feed::MoveMouse({}, {40, 0});
+        return Client.game.Unique<CurrentCamera>().Value == ECameraType::Emote;
+    }));
+    Match.RunTicks(30);
+    const float yaw = AnglesOf(OnServer()).Y;
+    EXPECT_GT(yaw, 1);
+    OnServer().Remove<Avatars::Animation::Emote>();
+    Match.RunTicks(30);
+    EXPECT_EQ(RenderCamera::Instance, PlayerCamera::Instance);
+    EXPECT_NEAR(AnglesOf(OnServer()).Y, yaw, 0.01f);
 }
 
 TEST_F(CamerasTest, DistanceAndAngleAreWrittenAfterARealChange) {
