@@ -72,11 +72,10 @@ struct BanApplier : DrovSystem {
         const BannedUsers& users = DB().Unique<BannedUsers>();
         for (GameEntity* player : p_players) {
             const bool isBanned = users.Has(player->Get<UserRef>().UserID);
-            if (isBanned == player->Is<Banned>()) continue;
-            if (isBanned)
-                Isolate(*player);
-            else if (player->Is<Authority>())
-                Pardon(*player);
+            // A banned player who comes from another server is marked already, but the others here could see it.
+            const bool isIsolated = player->Is<Banned>() && player->Has<Networking::Snapshots::PrivateToPlayer>();
+            if (isBanned && !isIsolated) Isolate(*player);
+            if (!isBanned && player->Is<Banned>() && player->Is<Authority>()) Pardon(*player);
         }
     }
 

@@ -155,5 +155,19 @@ TEST_F(Moderating, AServerKnowsTheBansFromBeforeItsStart) {
     EXPECT_TRUE(KnowsBanOf("Bo", 1));
 }
 
+TEST(Ban, IsolatesAPlayerWhoComesFromAnotherServerToo) {
+    const Replaced options(CLIOptions::Current, {.MatchmakingDisabled = true});
+    TestMatch match({ETarget::Server});
+    match.Server().dB.ReplaceUnique<BannedUsers>({{"ada"}});
+    WorldEntity& ada = match.Server().world.CreateEntity();
+    ada.Add<Users::UserRef>({"ada"});
+    ada.Set<Banned>(true);
+    ada.Set<Players::Player>(true);
+    match.RunTicks(5);
+    const GameEntity* player = match.Server().game.Find<Indices::PlayerByUser>("ada");
+    ASSERT_TRUE(player);
+    EXPECT_TRUE(player->Has<Networking::Snapshots::PrivateToPlayer>());
+}
+
 }
 }

@@ -1,6 +1,7 @@
 // The server that simulates a player keeps the player's Game entity and World entity equal.
 #include <algorithm>
 
+#include "backend/users/UserDBUtil.h"
 #include "backend/users/Whitelist.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
@@ -11,6 +12,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/ai/AIState.h"
 #include "data/body/Players.h"
+#include "data/world/Factions.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
 #include "gameplay/common/WorldUtil.h"
@@ -41,6 +43,22 @@ struct WorldToGamePlayerSpawner : DrovSystem {
         player.Add<Transforms::Position>({{0, -10000, 0}});
         player.Add<Transforms::Rotation>({Quaternion{0, 0, 0, 1}});
         WorldUtil::ApplyTo(p_inWorld, player);
+        RenewRecord(p_inWorld, user);
+    }
+
+private:
+    /// This server may know the user's record from an earlier visit. Since then, the player may have got another name
+    /// or faction on another server. With the old faction, the player would have to leave the team.
+    void RenewRecord(const WorldEntity& p_inWorld, std::string_view p_user) const {
+        const auto* known = DB::UserDBUtil::Find(DB(), p_user);
+        if (!known) return;
+        auto renewed = *known;
+        // A player without a name would count as a new one. The services know whether that is so.
+        const auto* name = p_inWorld.TryGet<Players::PlayerName>();
+        if (name && !IsEmpty(name->Value)) renewed.DisplayName = View(name->Value);
+        if (const auto* side = p_inWorld.TryGet<Factions::FactionNameRef>()) renewed.Faction = View(side->FactionName);
+        DB::Upsert(DB(), renewed);
+        DB::UserDBUtil::GetUser(DBIO(), renewed.Id);
     }
 };
 

@@ -1,6 +1,8 @@
 #include "gameplay/world/sharing/Sharing.h"
 
+#include "backend/api/Accounts.h"
 #include "backend/api/Worlds.h"
+#include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
 #include "data/body/Players.h"
@@ -11,6 +13,7 @@
 #include "data/realm/Markers.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
+#include "data/world/Factions.h"
 #include "data/world/LastTeam.h"
 #include "data/world/Moderation.h"
 #include "data/world/Teams.h"
@@ -433,6 +436,35 @@ TEST(WorldPlayer, GetsAGamePlayerWhereItsUserMayPlayAndTakesItAlongWhenDestroyed
     match.RunTicks(2);
     EXPECT_FALSE(match.Server().game.Find<Indices::PlayerByUser>("ada"));
     EXPECT_EQ(match.Errors(), "");
+}
+
+TEST(WorldPlayer, WhoHasChangedSidesElsewhereStaysInTheTeamThoughTheRecordHereIsOlder) {
+    const Replaced options(CLIOptions::Current, {.MatchmakingDisabled = true});
+    TestMatch match({ETarget::Server}, TestMatch::ConfigsOfGame());
+    Contexts& server = match.Server();
+    server.dB.ReplaceUnique<WorldInfos>({});
+    ASSERT_TRUE(match.RunUntil([&] { return server.game.Is<Factions::FactionSpawned>(); }));
+    WorldEntity &bob = server.world.CreateEntity(), &ada = server.world.CreateEntity();
+    bob.Add<Users::UserRef>({"bob"});
+    ada.Add<Users::UserRef>({"ada"});
+    Api::User record;
+    record.Id = "ada";
+    record.DisplayName = "Ada";
+    record.Faction = "fixers";
+    DB::Upsert(server.dB, record);
+    match.RunTicks(60);  // the record stays, because she is in the world
+    for (WorldEntity* player : {&bob, &ada}) {
+        player->Add<PlayerName>({"Adele"});
+        player->Add<Factions::FactionNameRef>({"occult"});
+        player->Add<TeamNameRef>({"Owls"});
+        player->Set<Players::Player>(true);
+        match.RunTicks(5);
+    }
+    const GameEntity* player = server.game.Find<Indices::PlayerByUser>("ada");
+    ASSERT_TRUE(player);
+    EXPECT_EQ(player->Get<Factions::FactionNameRef>().FactionName, "occult");
+    EXPECT_EQ(player->Get<TeamNameRef>().TeamName, "Owls");
+    EXPECT_EQ(player->Get<PlayerName>().Value, "Adele");
 }
 
 }
