@@ -273,6 +273,7 @@ struct RestartedServer : SavedWorld, testing::Test {
         for (const char* name : {"Ann", "Bob"}) Online.AddPlayer(name);
         for (const std::string& user : {Ann, Bob})
             WAIT(Online, Find(user) && Find(user)->Has<TeamNameRef>() && Find(user)->Is<InSharedState>());
+        WAIT(Online, Has(Shared(), "Ann") && Has(Shared(), "Bob"));  // their names come a moment later
     }
 
     GameEntity* Find(const std::string& p_user) { return Online.Server().game.Find<Indices::PlayerByUser>(p_user); }
