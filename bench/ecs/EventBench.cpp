@@ -31,7 +31,8 @@ void ReplaceWithIndex(benchmark::State& p_state) {
     game.AddIndex(std::make_unique<EntityIndex<uint32_t>>(
         "Parent", game.GetGroup(AllOf<Parent>()).Untyped(),
         [](const Entity&, ComponentNumber, const AnyComponent& p_component) { return p_component.As<Parent>().Id; }));
-    const std::unique_ptr<Systems> events = isHeard ? MakeEventSystems(game) : std::make_unique<Systems>();
+    auto events = std::make_unique<Systems>();
+    if (isHeard) events = std::make_unique<ChangeEvents>(game);
     Ear ear;
     std::vector<GameEntity*> entities;
     for (int i = 0; i < COUNT; ++i) {
@@ -57,7 +58,7 @@ void IdleEvents(benchmark::State& p_state) {
     std::vector<std::unique_ptr<Systems>> events;
     for (const ContextTypes& types : TypesOfProgram().AllContexts()) {
         contexts.push_back(std::make_unique<Context>(types.Info()));
-        events.push_back(MakeEventSystems(*contexts.back()));
+        events.push_back(std::make_unique<ChangeEvents>(*contexts.back()));
     }
     for (auto _ : p_state)
         for (const auto& systems : events) systems->Execute();

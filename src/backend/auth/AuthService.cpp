@@ -105,10 +105,11 @@ AuthOperation AuthService::QuickSignIn() {
     const bool isNamed = !IsEmpty(CLIOptions::Email()) && !IsEmpty(CLIOptions::Password());
     if (isNamed && !m_quickToken) return SignInWithPassword(*CLIOptions::Email(), *CLIOptions::Password());
     if (CLIOptions::IsBot() && !isNamed) return BotLogin();
+    // Another window on this device may have stored another account since then, or have logged out.
+    if (m_quickToken) return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {*m_quickToken}));
     if (!KeyChain::KeyExist(QUICK_SIGN_IN_TOKEN) || !KeyChain::KeyExist(USER_ID))
         return Failed(EAuthError::NoCachedCredentials, "No credentials in cache.");
-    // Another window on this device may have stored another account.
-    const std::string token = m_quickToken ? *m_quickToken : KeyChain::GetString(QUICK_SIGN_IN_TOKEN);
+    const std::string token = KeyChain::GetString(QUICK_SIGN_IN_TOKEN);
     return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {token}));
 }
 
@@ -128,6 +129,11 @@ void AuthService::LeaveAccount() {
     m_hasLeft = true;
     LeaveServer();
     if (DBIOEntity* token = m_role.dBIO.UniqueEntity<AuthToken>()) token->Remove<AuthToken>();
+}
+
+void AuthService::LogOut() {
+    m_hasLeft = true;
+    AuthUtil::ClearCredentials();
 }
 
 AuthOperation AuthService::SignInThrough(IOAuthTokenProvider* p_provider) {

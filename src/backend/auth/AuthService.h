@@ -44,6 +44,8 @@ public:
     /// For a player who wants to use another account. From now on nobody is signed in here, and QuickSignIn fails until
     /// somebody has signed in by hand. The next start tries this account again.
     void LeaveAccount();
+    /// The running process stays signed in, but neither QuickSignIn nor the next start signs in by itself.
+    void LogOut();
 
     bool SignInWithAppleAvailable() const { return m_apple != nullptr; }
     bool SignInWithGoogleAvailable() const { return m_google != nullptr; }
@@ -76,7 +78,7 @@ private:
 
 namespace AuthUtil {
 
-/// The next start will not sign in by itself. The running process stays signed in.
+/// The next start on this device will not sign in by itself. A player logs out with `LogOut`.
 void ClearCredentials();
 void SetFreshInstall();
 

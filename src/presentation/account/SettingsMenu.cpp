@@ -60,7 +60,7 @@ class SettingsMenuView final : public ScreenView<> {
     }
 
     void Logout(const char* p_news = "Settings.LoggedOut") {
-        DB::Auth::AuthUtil::ClearCredentials();
+        Role().State<DB::Auth::AuthService>().LogOut();
         m_logoutNews->SetText(Localization::TermTable::Translate({p_news}));
         m_logoutDone->Show();
     }

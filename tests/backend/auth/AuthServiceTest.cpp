@@ -105,10 +105,12 @@ TEST(AuthService, StaysWithTheAccountThatSignedInLastAfterASleep) {
     online.Ended(auth.SignInWithPassword(bobsEmail, bobsPassword));
     KeyChain::SetString("Auth.QuickSignInToken", annsToken);  // as another window on the same device does
     for (int sleeps = 0; sleeps < 2; ++sleeps) EXPECT_EQ(signIn().Result().UserId, online.IdOf("Bob"));
+    AuthUtil::ClearCredentials();  // the other window has logged out
+    EXPECT_EQ(signIn().Result().UserId, online.IdOf("Bob"));
 
     const std::string ann = online.Ended(auth.SignInWithPassword(annsEmail, annsPassword)).Result().UserId;
     online.Ended(Call(client.dBIO, Api::Users::Delete, {ann}));
-    AuthUtil::ClearCredentials();
+    auth.LogOut();
     EXPECT_EQ(ErrorOf(signIn()), EAuthError::NoCachedCredentials) << "a deleted account must not come back";
 }
 
@@ -223,7 +225,7 @@ TEST(TokenRefresher, SignsInAtOnceWhenTheTokenHasRunOutDuringASleepAndNoCallerNo
 TEST(TokenRefresher, GivesUpWhenThePlayerHasLoggedOutBefore) {
     TestOnline online;
     Contexts& client = online.AddPlayer("Ann");
-    AuthUtil::ClearCredentials();
+    client.State<AuthService>().LogOut();
     online.Services.Skip(std::chrono::hours(2));
     (void)Call(client.dBIO, Api::Users::GetMany, {});
     WAIT(online, !client.dBIO.HasUnique<AuthToken>());
