@@ -35,7 +35,8 @@ TEST_F(Collections, ANewUserGetsTheStarterCardsOnceHoweverOftenTheyAreRead) {
         Online.RunTicks(3);
     }
     Online.Services.Heal();
-    WAIT(Online, DeckOn(ann).size() == Full && Online.Services.CallsTo("card.v1.Decks/Get") == 4);
+    WAIT(Online, Online.Services.CallsTo("card.v1.Decks/Get") == 4);
+    WAIT(Online, DeckOn(ann).size() == Full);
     EXPECT_EQ(Online.Stored("SELECT CAST(COUNT(*) AS TEXT) FROM cards"), std::to_string(Full));
     EXPECT_EQ(CompanionOn(ann)->Get<CardsCollection>().Cards.size(), Full);
     EXPECT_EQ(Online.Match().Errors(), "");
@@ -59,8 +60,10 @@ TEST_F(Collections, TheStarterCardsAreTheRightOnesThoughTheBackendFailsHalfWay) 
         call.Db.Run("DELETE FROM cards WHERE template = 'CardWhetstone'");
         call.Commit();
     }
+    const uint32_t former = CompanionOn(ann)->Get<Id>().Value;
     CompanionOn(Online.Server())->Set<Destroyed>(true);
-    WAIT(Online, CompanionOn(ann) && DeckOn(ann).size() == Full && HasStarters(ann));
+    WAIT(Online, CompanionOn(ann) && CompanionOn(ann)->Get<Id>().Value != former && HasStarters(ann));
+    WAIT(Online, DeckOn(ann).size() == Full);
 }
 
 TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
@@ -77,7 +80,8 @@ TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
         CreateInput<Inputs::ReplaceCardInDeck>(ann, {spare.InstanceId, other.InstanceId});
         WAIT(Online, Online.Match().Log.Contains("Failed to remove card to deck"));
     }
-    WAIT(Online, holds(spare) && !holds(other));
+    WAIT(Online, !holds(other));
+    WAIT(Online, holds(spare));
     EXPECT_EQ(Online.Services.CallsTo("card.v1.Decks/AddCard"), additions + 1);
 
     CreateInput<Inputs::AddCardToDeck>(ann, {other.InstanceId});
@@ -95,7 +99,7 @@ TEST_F(Collections, ACardIsAlsoReplacedInADeckThatIsTooLarge) {
         call.Commit();
     }
     CompanionOn(Online.Server())->Set<Destroyed>(true);
-    WAIT(Online, CompanionOn(ann) && DeckOn(ann).size() == Full + 1);
+    WAIT(Online, DeckOn(ann).size() == Full + 1);
     const std::vector<CardInstance> deck = DeckOn(ann);
     const auto owned = CompanionOn(ann)->Get<CardsCollection>().Cards;
     const auto spare = std::ranges::find_if(owned, [&](auto& p_card) { return !std::ranges::count(deck, p_card); });
@@ -115,8 +119,8 @@ TEST_F(Collections, TwoQuickAdditionsDontMakeTheDeckTooLarge) {
         call.Commit();
     }
     CompanionOn(Online.Server())->Set<Destroyed>(true);
-    WAIT(Online, CompanionOn(ann) && CompanionOn(ann)->Get<CardsCollection>().Cards.size() == Full + 1 &&
-                     DeckOn(ann).size() == Full);
+    WAIT(Online, CompanionOn(ann) && CompanionOn(ann)->Get<CardsCollection>().Cards.size() == Full + 1);
+    WAIT(Online, DeckOn(ann).size() == Full);
     const std::vector<CardInstance> deck = DeckOn(ann);
     const auto owned = CompanionOn(ann)->Get<CardsCollection>().Cards;
     const auto spare = std::ranges::find_if(owned, [&](auto& p_card) { return !std::ranges::count(deck, p_card); });
@@ -131,7 +135,9 @@ TEST_F(Collections, TwoQuickAdditionsDontMakeTheDeckTooLarge) {
     CreateInput<Inputs::RemoveCardFromDeck>(ann, {deck[1].InstanceId});
     Online.RunTicks(20);
     Online.Services.Heal();
-    WAIT(Online, Online.Services.CallsTo("card.v1.Decks/RemoveCard") == 2 && DeckOn(ann).size() == Full - 1);
+    WAIT(Online, Online.Services.CallsTo("card.v1.Decks/RemoveCard") == 2);
+    Online.RunTicks(30);  // until the client has heard of the additions, too
+    WAIT(Online, DeckOn(ann).size() == Full - 1);
 }
 
 }
