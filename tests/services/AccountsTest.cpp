@@ -6,7 +6,6 @@
 #include <future>
 #include <list>
 #include <sstream>
-#include <thread>
 
 #include "engine/LoginProof.h"
 #include "services/Secrets.h"
@@ -113,7 +112,7 @@ TEST_F(Accounts, SixtyGuessesAtOnceDelayNeitherPlayersNorServersElsewhere) {
     std::vector<std::unique_ptr<Caller::Pending>> guesses;
     while (guesses.size() < 60)
         guesses.push_back(m_anybody.Start(SIGN_IN, {{"login", "bob@example.org"}, {"password", "wrong"}}, false));
-    while (m_services.CallsTo(SIGN_IN) < before + 60) std::this_thread::sleep_for(1ms);
+    Await("the guesses", [&] { return m_services.CallsTo(SIGN_IN) >= before + 60; });
 
     m_services.ComeFrom("192.0.2.1");
     EXPECT_EQ(m_anybody.Try(SIGN_IN, right), Ok);
@@ -304,15 +303,14 @@ TEST_F(Accounts, AnAddressKeepsAThousandCallsOpenAndTheOthersGoOn) {
     m_services.ComeFrom("192.0.2.1");
     std::vector<std::unique_ptr<Caller::Pending>> open;
     while (open.size() < 1000) open.push_back(call("world.v1.Worlds/Get"));
-    while (m_services.CallsTo("world.v1.Worlds/Get") < 1000) std::this_thread::sleep_for(1ms);
+    Await("a thousand calls", [&] { return m_services.CallsTo("world.v1.Worlds/Get") >= 1000; });
     EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN), ResourceExhausted);
     m_services.ComeFrom("192.0.2.2");
     EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN), Unauthenticated);
     m_services.ComeFrom("192.0.2.1");
     open.clear();
     m_services.Heal();
-    for (int tries = 0; tries < 1000 && m_anybody.Try(QUICK_SIGN_IN) == ResourceExhausted; ++tries)
-        std::this_thread::sleep_for(10ms);
+    Await("the end of these calls", [&] { return m_anybody.Try(QUICK_SIGN_IN) != ResourceExhausted; });
     EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN), Unauthenticated);
 }
 
@@ -326,8 +324,8 @@ TEST_F(Accounts, NobodyFillsTheMemoryWithLargeRequests) {
             return m_anybody.Try("world.v1.Worlds/Get", {{"name", std::string(100'000, 'a')}});
         }));
     }
-    while (m_services.CallsBegun() < before + 40 || m_services.CallsTo("world.v1.Worlds/Get") < 32)
-        std::this_thread::sleep_for(1ms);
+    Await("the calls", [&] { return m_services.CallsBegun() >= before + 40; });
+    Await("their requests", [&] { return m_services.CallsTo("world.v1.Worlds/Get") >= 32; });
     m_services.ComeFrom("192.0.2.2");
     for (int call = 0; call < 100; ++call) (void)m_anybody.Try("moderation.v1.Badwords/Match");
     EXPECT_EQ(m_services.CallsTo("world.v1.Worlds/Get"), 32) << "the others may not be sent yet";
@@ -335,7 +333,7 @@ TEST_F(Accounts, NobodyFillsTheMemoryWithLargeRequests) {
     for (std::future<EStatus>& call : calls) EXPECT_EQ(call.get(), InvalidArgument);
 }
 
-/// A small one could become so large that there is no memory left.
+/// A small compressed request could become so large that there is no memory left.
 TEST_F(Accounts, NobodyUnpacksACompressedRequest) {
     Caller ann = Player("Ann");
     const Json request = {{"user_ids", std::vector(1'000, ann.Id)}};
@@ -411,7 +409,7 @@ TEST_F(Accounts, NobodyFillsTheMemoryWithRepliesThatAreNotRead) {
     const auto ask = [&] { unread.push_back(ann.Start("user.v1.Users/GetMany", {{"user_ids", all}}, false)); };
     // Each reply has 20 MB.
     ask();
-    while (m_services.CallsTo("user.v1.Users/GetMany") < 1) std::this_thread::sleep_for(1ms);
+    Await("the call", [&] { return m_services.CallsTo("user.v1.Users/GetMany") >= 1; });
     EXPECT_EQ(ann.Try("user.v1.Users/Get", Of(ann)), ResourceExhausted);
     m_services.ComeFrom("192.0.2.2");
     EXPECT_EQ(ann.Try("user.v1.Users/Get", Of(ann)), Ok);

@@ -3,13 +3,17 @@
 #pragma once
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <memory>
 #include <nlohmann/json.hpp>
 #include <optional>
+#include <stdexcept>
 #include <string>
+#include <thread>
 
 #include "engine/Log.h"
 #include "tests/TestServices.h"
+#include "tests/support/Patience.h"
 
 namespace Drovix::Services {
 
@@ -42,7 +46,7 @@ public:
     Caller SignedIn(const Credential& p_credential) const;
 
     std::string Token, Id;
-    std::string Key;          ///< of the calls that are one to the services
+    std::string Key;          ///< the services carry out a call only once if it comes again with the same key
     bool Compresses = false;  ///< its requests
     Json SignIn;              ///< its reply
 
@@ -63,6 +67,11 @@ protected:
     int64_t MoneyOf(const Caller& p_user) {
         const Json reply = m_server.Ask("shop.v1.Bank/GetMany", {{"user_ids", {p_user.Id}}});
         return std::stoll(reply.at("user_money").at(p_user.Id).get<std::string>());
+    }
+    /// Throws when it doesn't come.
+    static void Await(const std::string& p_what, const std::function<bool()>& p_isSo) {
+        if (!StepUntil(p_isSo, [] { std::this_thread::sleep_for(std::chrono::milliseconds(10)); }))
+            throw std::runtime_error("Waited in vain for " + p_what);
     }
 
     Engine::LogCapture m_log;

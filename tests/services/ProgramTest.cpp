@@ -273,7 +273,7 @@ TEST_F(Fixture, MakesCallsFailWaitOrFindNobody) {
 
     m_services.Hold("shop.v1.Bank/Add");
     const auto held = m_server.Start("shop.v1.Bank/AddMoney", payment, false);
-    while (m_services.CallsTo("shop.v1.Bank/Add") < 3) std::this_thread::sleep_for(1ms);
+    Await("the payment", [&] { return m_services.CallsTo("shop.v1.Bank/Add") >= 3; });
     EXPECT_EQ(MoneyOf(ann), 1);
     m_services.Heal();
     EXPECT_TRUE(held->Next());

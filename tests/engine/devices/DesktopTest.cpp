@@ -6,7 +6,9 @@
 
 namespace Drovix::Engine {
 
-using DesktopTest = TestScene;
+struct DesktopTest : TestScene {
+    ~DesktopTest() override { Feed::Reset(); }
+};
 
 TEST_F(DesktopTest, OpensOnlyWebAddressesAndTheFolderOfWhatIsShared) {
     const JSubscription note =
@@ -17,7 +19,6 @@ TEST_F(DesktopTest, OpensOnlyWebAddressesAndTheFolderOfWhatIsShared) {
     Desktop::Share({"Look!", {"/photos/my team/1.png"}});
     EXPECT_EQ(Happened(), (Texts{"https://example.org/terms", "file:///photos/my%20team"}));
     EXPECT_EQ(Input::ClipboardText(), "Look!");
-    Feed::Reset();
 }
 
 }

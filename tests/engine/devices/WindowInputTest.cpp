@@ -15,7 +15,6 @@ namespace {
 class WindowInputTest : public testing::Test {
 protected:
     WindowInputTest() {
-        SDL_SetHint(SDL_HINT_VIDEODRIVER, "dummy");
         SDL_InitSubSystem(SDL_INIT_VIDEO);
         window = SDL_CreateWindow("", 0, 0, 100, 100, SDL_WINDOW_HIDDEN);
     }
@@ -26,6 +25,7 @@ protected:
     }
     void SetUp() override { ASSERT_TRUE(window) << SDL_GetError(); }
 
+    const Replaced driver{EnvironmentVariable{SDL_HINT_VIDEODRIVER}, "dummy"};
     SDL_Window* window = nullptr;
 };
 

@@ -1,6 +1,7 @@
 // Tests the parts of rendering that work without a device.
 #include <set>
 
+#include "engine/Provided.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/Instances.h"
 #include "engine/render/Lighting.h"
@@ -145,6 +146,7 @@ TEST_F(Render, ThingsGoOverToOtherTrianglesInStepsThatNobodySees) {
     // Another preset changes all of them at once.
     gatherAt(distance);
     const float usual = Quality().DetailBias;
+    const Replaced detail(Quality().DetailBias, usual);  // for a test that ends inside the loop
     for (const float bias : {100.f, usual}) {
         const DrawList::Triangles before = list.Opaque[0].Triangles;
         Quality().DetailBias = bias;

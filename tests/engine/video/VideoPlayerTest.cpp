@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "tests/engine/TestScene.h"
+#include "tests/support/Patience.h"
 #include "tests/support/TestFolder.h"
 
 namespace Drovix::Engine {
@@ -12,12 +13,11 @@ namespace {
 class Videos : public TestScene {
 protected:
     /// Waits in real time, while game time stands still.
-    static bool Eventually(const auto& p_condition) {
-        for (int frame = 0; frame < 4000 && !p_condition(); ++frame) {
+    static bool Eventually(const std::function<bool()>& p_condition) {
+        return StepUntil(p_condition, [] {
             RunFrame(0);
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        }
-        return p_condition();
+        });
     }
 
     const TestFolder m_folder;

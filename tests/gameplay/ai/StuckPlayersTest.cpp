@@ -13,7 +13,8 @@ namespace {
 class StuckPlayersTest : public testing::Test {
 protected:
     StuckPlayersTest() {
-        while (!IsReady()) Run(1);
+        if (!StepUntil([this] { return IsReady(); }, [this] { Run(1); }))
+            throw std::runtime_error("The valley did not load\n" + m_match.Errors());
     }
 
     bool IsReady() {

@@ -129,7 +129,7 @@ TEST(Melee, ARunnerStrikesFromWhereItIsAndWithoutAFactionNotItself) {
     CleanFight fight({"occult", "fixers"}, 0.1);
     fight.Arm(0, "Bat");
     GameEntity& attacker = fight.OnServer(0);
-    while (PlaceOf(attacker).Z < 7.8f) fight.Steer({0, 1}, 1);
+    for (int tick = 0; tick < 300 && PlaceOf(attacker).Z < 7.8f; ++tick) fight.Steer({0, 1}, 1);
     attacker.Remove<Factions::FactionRef>();
     fight.Command<Input::Attack>(0);
     fight.Steer({0, 1}, 1);
@@ -147,7 +147,8 @@ TEST(Melee, AnNpcMissesWhoHasSteppedBack) {
     fight.Settle();
     EXPECT_LT(fight.HealthOf(1), 100);
     fight.OnServer(1).Replace<CurrentHealth>({100});
-    while (PlaceOf(fight.OnServer(1)).Z < 3) fight.Send<Controls::JoystickPosition>(1, {{0, 1}});
+    for (int tick = 0; tick < 300 && PlaceOf(fight.OnServer(1)).Z < 3; ++tick)
+        fight.Send<Controls::JoystickPosition>(1, {{0, 1}});
     fight.Command<Input::Attack>(0);
     fight.Settle();
     EXPECT_EQ(fight.HealthOf(1), 100);

@@ -34,10 +34,15 @@ bool IsLoaded(Contexts& p_server) {
            p_server.game.GetGroup(AllOf<Views::Scenes::ViewSceneInstance>()).size() == 17;
 }
 
+/// A thread reads the navigation mesh, so this waits in real time.
+bool LoadRealm(TestMatch& p_match) {
+    return StepUntil([&] { return IsLoaded(p_match.Server()); }, [&] { p_match.RunTicks(1); });
+}
+
 TEST(Realm, HasGroundEverywhereWithinItsWallAndWaysBetweenItsBases) {
     TestMatch match({ETarget::Server}, TestMatch::ConfigsWithRealm());
     Contexts& server = match.Server();
-    ASSERT_TRUE(match.RunUntil([&] { return IsLoaded(server); }, 5000));
+    ASSERT_TRUE(LoadRealm(match));
     const Vector3 middle{160, LEVEL, 160};
     for (float x = 55; x < 266; x += 2.3f)
         for (float z = 55; z < 266; z += 2.3f)
@@ -65,7 +70,7 @@ TEST(Realm, PlacesWhatAMatchNeedsWhereItCanBeWalkedTo) {
     using namespace PointOfInterest;
     TestMatch match({ETarget::Server}, TestMatch::ConfigsWithRealm());
     GameContext& game = match.Server().game;
-    ASSERT_TRUE(match.RunUntil([&] { return IsLoaded(match.Server()); }, 5000));
+    ASSERT_TRUE(LoadRealm(match));
     const auto& host = game.UniqueEntity<AI::Pathfinding::Pathfinder>()->Get<Views::ViewPrefabInstance>();
     const Engine::NavMesh& mesh = *host.Instance->Find<Engine::PathfinderHost>()->Graph;
     const auto check = [&](const GameEntity& p_entity, Vector3 p_place) {
@@ -154,7 +159,7 @@ TEST(Realm, OfABackupGetsThePlacesOfTheNewContentAndItsMatchGoesOn) {
 TEST(Realm, TakesAPlayerIntoItsHubAndIsStreamedAroundHimInTheValley) {
     TestMatch match({ETarget::Server, ETarget::Client}, TestMatch::ConfigsWithRealm());
     GameContext &server = match.Server().game, &client = match.Client().game;
-    ASSERT_TRUE(match.RunUntil([&] { return IsLoaded(match.Server()); }, 5000));
+    ASSERT_TRUE(LoadRealm(match));
     match.LogIn(0, "ann");
     const auto shownTiles = [&] { return client.GetGroup(AllOf<Tile, Views::Scenes::ViewSceneInstance>()).size(); };
     const auto isHubShown = [&] { return !client.GetGroup(AllOf<HQTile, Views::Scenes::ViewSceneInstance>()).empty(); };
@@ -165,7 +170,8 @@ TEST(Realm, TakesAPlayerIntoItsHubAndIsStreamedAroundHimInTheValley) {
 
     server.ReplaceUnique<Episodes::EpisodeUserList>({{player.Get<Users::UserRef>().UserID}, {}});
     CreateCommand<Transforms::Teleport>(match.Server(), {{68, LEVEL + 1.2f, 68}}, IdOf(player));
-    ASSERT_TRUE(match.RunUntil([&] { return shownTiles() == 4 && !isHubShown(); }));
+    ASSERT_TRUE(match.RunUntil([&] { return shownTiles() == 4; }));
+    ASSERT_TRUE(match.RunUntil([&] { return !isHubShown(); }));
     match.RunTicks(5);
     EXPECT_FALSE(player.Is<Episodes::InHQ>());
     EXPECT_TRUE(player.Is<InRealm>());
@@ -178,7 +184,7 @@ TEST(Realm, TakesAPlayerIntoItsHubAndIsStreamedAroundHimInTheValley) {
 
 TEST(Realm, LetsOnlyAnAdminJumpToTheGroundOfAnyPlace) {
     TestMatch match({ETarget::Server, ETarget::Client}, TestMatch::ConfigsWithRealm());
-    ASSERT_TRUE(match.RunUntil([&] { return IsLoaded(match.Server()); }, 5000));
+    ASSERT_TRUE(LoadRealm(match));
     match.LogIn(0, "ann");
     ASSERT_TRUE(match.RunUntil([&] { return match.Client().game.Is<Players::LocalPlayer>(); }));
     const GameEntity& player = *match.Server().game.Find<Indices::PlayerByUser>("ann");
