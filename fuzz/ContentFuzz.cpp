@@ -24,7 +24,7 @@ static std::vector<CatalogueEntry> AuthoredAssets() {
     return assets;
 }
 
-/// Numbers are what a reader believes without a further look.
+/// Mostly changes numbers, because code that reads a file tends to use them without a check.
 static void Spoil(std::string& p_text, size_t p_at, uint8_t p_how) {
     constexpr std::string_view DIGITS = "-0123456789.", MARKS = "{}[]\",:0-e9.nt\\";
     constexpr const char* NUMBERS[] = {"-1", "0", "1e-30", "1e9", "4294967296", "-1e38", "65535", "0.5"};

@@ -12,7 +12,7 @@
 namespace Drovix::Engine {
 namespace {
 
-/// The lines printed meanwhile, with 0 for each digit.
+/// The lines that p_write prints, with 0 for each digit.
 std::vector<std::string> Printed(const std::function<void()>& p_write) {
     testing::internal::CaptureStdout();
     p_write();

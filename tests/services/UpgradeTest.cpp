@@ -99,7 +99,7 @@ TEST_F(Upgrade, ForgetsThePlacesOfVersion4WhoseAddressesCanBeGuessed) {
     EXPECT_EQ(m_anybody.SignedIn({"ann@example.org", "right"}).SignIn["user_created"], false);
 }
 
-/// Such as `bans`, after an update and before the restart.
+/// An operator may call `bans`, for example, after an update and before the services are restarted.
 TEST_F(Upgrade, ACommandChangesNoTablesThatOlderServicesMayUse) {
     m_services.Stop();
     const TestFolder folder;

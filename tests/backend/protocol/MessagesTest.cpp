@@ -7,7 +7,7 @@ namespace {
 
 using namespace google::protobuf;
 
-/// Hexadecimal.
+/// The bytes of the message, as hexadecimal digits.
 std::string Encode(const std::string& p_type, const std::string& p_content) {
     const Descriptor* type = DescriptorPool::generated_pool()->FindMessageTypeByName(p_type);
     if (!type) return "no such message";

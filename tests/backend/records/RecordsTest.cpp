@@ -21,8 +21,8 @@ TEST(Records, OfAPlayerAreReadWhenItSignsInAndJoins) {
     Contexts& client = online.AddPlayer("Ann");
     const std::string ann = online.IdOf("Ann");
     WAIT(online, PointsOf(client, ann) == 0);
-    WAIT(online,
-         client.dB.HasUnique<Shop::ShopContent>() && client.dB.UniqueEntity<Users::LocalUser>()->Has<OwnedItems>());
+    WAIT(online, client.dB.HasUnique<Shop::ShopContent>());
+    WAIT(online, client.dB.UniqueEntity<Users::LocalUser>()->Has<OwnedItems>());
     EXPECT_TRUE(client.dB.Unique<Shop::ShopContent>().BoosterPacks.Buckets.at(0).Item->Booster);
     EXPECT_EQ(online.Match().Errors(), "");
 }
@@ -33,8 +33,8 @@ TEST(Records, AreAskedForAgainWhenTheAnswerWasLate) {
         online.Services.Fail(method, Refusal::DeadlineExceeded, 1);
     Contexts& client = online.AddPlayer("Ann");
     WAIT(online, PointsOf(client, online.IdOf("Ann")) == 0);
-    WAIT(online,
-         client.dB.HasUnique<Shop::ShopContent>() && client.dB.UniqueEntity<Users::LocalUser>()->Has<OwnedItems>());
+    WAIT(online, client.dB.HasUnique<Shop::ShopContent>());
+    WAIT(online, client.dB.UniqueEntity<Users::LocalUser>()->Has<OwnedItems>());
 }
 
 TEST(Progression, WaitsForTheStepsWhichAreAskedForUntilTheyCome) {
@@ -67,7 +67,8 @@ TEST(Points, AreSummedAndSentAgainOnlyWhenTheyWereSurelyNotCounted) {
     server.dBIO.AddListener(requests);
     for (const Progression::UserPoints& points : {Progression::UserPoints{ann, 10}, {ann, 5}, {bob, 7}, {ann, 0}})
         server.dBIO.CreateEntity().Add(points);
-    WAIT(online, PointsOf(server, ann) == 15 && PointsOf(server, bob) == 7);
+    WAIT(online, PointsOf(server, ann) == 15);
+    WAIT(online, PointsOf(server, bob) == 7);
     EXPECT_EQ(online.Services.CallsTo(add), 2);
     EXPECT_EQ(requests.Count, 4) << "analytics would count points twice";
 

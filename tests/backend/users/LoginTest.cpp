@@ -43,7 +43,8 @@ TEST(Login, BindsAClientToItsUserAndGivesItAPlayer) {
     TestOnline online;
     Contexts& client = online.AddPlayer("Ann");
     const std::string ann = online.IdOf("Ann");
-    WAIT(online, client.game.Is<Players::LocalPlayer>() && Find(online.Server().dB, ann));
+    WAIT(online, client.game.Is<Players::LocalPlayer>());
+    WAIT(online, Find(online.Server().dB, ann));
     EXPECT_EQ(UserOf(online, 0), ann);
     EXPECT_EQ(online.Match().Connection()->Get<Networking::ClientSystemInfo>().DeviceId,
               client.network.Unique<Networking::SystemInfo>().DeviceId);
@@ -177,14 +178,16 @@ TEST(Login, LetsADeviceThatHasChangedTheNetworkComeBackBeforeItsOldConnectionEnd
     TestOnline online;
     const std::string ann = online.IdOf("Ann");
     Contexts& first = online.AddPlayer("Ann");
-    WAIT(online, UserOf(online, 0) == ann && first.game.Is<Players::LocalPlayer>());
+    WAIT(online, UserOf(online, 0) == ann);
+    WAIT(online, first.game.Is<Players::LocalPlayer>());
     const auto line =
         static_cast<int32_t>(online.Match().Connection(0)->Get<Networking::NetworkClient>().NetworkPeerId);
     online.Match().Wires.Farther[line] = 1e6;
     online.RunTicks(60);
     EXPECT_EQ(UserOf(online, 0), ann) << "the server has not noticed it yet";
     Contexts& second = online.AddPlayer("Ann");
-    WAIT(online, UserOf(online, 1) == ann && second.game.Is<Players::LocalPlayer>());
+    WAIT(online, UserOf(online, 1) == ann);
+    WAIT(online, second.game.Is<Players::LocalPlayer>());
     EXPECT_EQ(second.State<LoginNews>().PlaysElsewhereUntil, 0);
 }
 
@@ -219,7 +222,8 @@ TEST(UserRecords, ComeInOneBatchAlsoAfterFailuresAndStayWhileReferredTo) {
     GameEntity& first = server.game.CreateEntity();
     first.Add<UserRef>({ann});
     server.game.CreateEntity().Add<UserRef>({bob});
-    WAIT(online, Find(server.dB, ann) && Find(server.dB, bob) && first.Has<Avatars::AvatarId>());
+    for (const std::string& user : {ann, bob}) WAIT(online, Find(server.dB, user));
+    WAIT(online, first.Has<Avatars::AvatarId>());
     EXPECT_EQ(online.Services.CallsTo("user.v1.Users/GetMany"), 3);
 
     const std::string avatar = *first.Get<Avatars::AvatarId>().DBId;
@@ -267,7 +271,8 @@ TEST(DisplayNames, AreCheckedByTheServerAndTheBackendBeforeTheyAreStored) {
         const GameEntity* player = LocalPlayerOf(client.game);
         return player ? player->TryGet<RefusedName>() : nullptr;
     };
-    WAIT(online, refusal() && refusal()->DisplayName == "Shithead" && !refusal()->IsTaken);
+    WAIT(online, refusal() && refusal()->DisplayName == "Shithead");
+    EXPECT_FALSE(refusal()->IsTaken);
     EXPECT_EQ(online.Services.CallsTo("user.v1.Users/SetDisplayName"), 0);
     rename("Annabel");
     WAIT(online, Find(online.Server().dB, ann) && Find(online.Server().dB, ann)->DisplayName == "Annabel");
@@ -275,7 +280,8 @@ TEST(DisplayNames, AreCheckedByTheServerAndTheBackendBeforeTheyAreStored) {
 
     online.AddPlayer("Bob");
     rename("bob");
-    WAIT(online, refusal()->DisplayName == "bob" && refusal()->IsTaken);
+    WAIT(online, refusal()->DisplayName == "bob");
+    EXPECT_TRUE(refusal()->IsTaken);
     EXPECT_EQ(Find(client.dB, ann)->DisplayName, "Annabel");
 }
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
-// It needs the one above.
+// jpeglib.h uses FILE, but doesn't include <cstdio>.
 #include <jpeglib.h>
 
 namespace Drovix::Engine {

@@ -8,7 +8,7 @@
 namespace Drovix::Engine {
 namespace {
 
-/// Below 0 when the facets look inwards.
+/// The volume that the facets enclose. It is below 0 when they look inwards.
 float VolumeOf(const RenderMesh& p_mesh) {
     const auto corner = [&](size_t p_index) { return p_mesh.Vertices[p_mesh.Indices[p_index]].Position; };
     float volume = 0;

@@ -13,7 +13,7 @@ protected:
         Player.Add<CapsuleCollider>(CapsuleColliderSettings{.Center = {0, 0.9f, 0}, .Radius = 0.3f, .Height = 1.8f});
         Walk({}, 5);
     }
-    /// The same way each tick, with the pull to the ground.
+    /// The player moves by p_way in each tick, and a little downwards, as a body that falls.
     void Walk(Vector3 p_way, int p_ticks) {
         for (int i = 0; i < p_ticks; ++i) Controller.Move(p_way - UP * 0.1f);
     }

@@ -145,7 +145,6 @@ TEST_F(Queries, TellWhatACastOverlapsAtTheStart) {
 }
 
 TEST_F(Queries, ReturnTheNearestHundredInOrder) {
-    std::vector<Object*> row;
     for (int i = 0; i < 150; ++i) {
         const int place = i * 77 % 150;
         Box(std::to_string(place), {0, 0, 2.f * place + 1});

@@ -63,7 +63,8 @@ TEST_F(ABot, GoesHomeToHealAndRespawnsThere) {
     Bot->Replace<Position>({{195, 14, 195}});
     Bot->Replace<CurrentHealth>({0});
     ASSERT_TRUE(Within(1, [&] { return Bot->Has<KnockedOut>(); }));
-    EXPECT_TRUE(Within(30, [&] { return !Bot->Has<KnockedOut>() && Distance(PlaceOf(*Bot), Home) < 20; }));
+    ASSERT_TRUE(Within(30, [&] { return !Bot->Has<KnockedOut>(); }));
+    EXPECT_TRUE(Within(1, [&] { return Distance(PlaceOf(*Bot), Home) < 20; }));
     EXPECT_TRUE(Within(1, [&] { return Bot->Get<AvatarPose>().Current == EPose::Stand; }));
 }
 
@@ -119,7 +120,8 @@ TEST_F(ABot, OpensAContainerByTheRoadAndTakesWhatFallsOut) {
     GameEntity& chest = *Arena.Game().GetGroup(AllOf<Loots::LootContainerRarity, Loots::LootContainer>()).begin();
     chest.Replace<Position>({{192, 14, 192}});
     const auto loot = Arena.Game().GetGroup(AllOf<Loots::Loot>());
-    ASSERT_TRUE(Within(60, [&] { return chest.Has<Loots::DroppedLoot>() && !loot.empty(); }));
+    ASSERT_TRUE(Within(60, [&] { return chest.Has<Loots::DroppedLoot>(); }));
+    ASSERT_TRUE(Within(1, [&] { return !loot.empty(); }));
     EXPECT_TRUE(Within(6, [&] { return loot.empty(); }));
 }
 
@@ -178,7 +180,8 @@ TEST_F(ABot, StaysInAFightThatItWins) {
     Arena.Match.RunTicks(120);
     EXPECT_GT(Distance(PlaceOf(*Bot), Home), distance - 5);
     const auto* aim = Bot->TryGet<AIFacingTarget>();
-    EXPECT_TRUE(aim && aim->EntityRef == IdOf(Player));
+    ASSERT_TRUE(aim);
+    EXPECT_EQ(aim->EntityRef, IdOf(Player));
 }
 
 TEST_F(ABot, GetsAheadWhileAFriendCrossesTheLanes) {
@@ -260,7 +263,7 @@ TEST(ANewcomer, IsShotAtByTwoBotsAtOnce) {
     }
 }
 
-// The bench tells how often. In one duel anything may happen.
+// A single duel can end either way, so there are several. DuelBench.cpp measures how often the newcomer wins.
 TEST(ANewcomer, CanBeatOneBotAndLoseToThree) {
     const auto wins = [](int p_bots) {
         return [p_bots](uint64_t p_seed) { return Duel(p_seed, p_bots, Duel::ROAD).Wins(); };

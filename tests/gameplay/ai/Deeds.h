@@ -39,7 +39,7 @@ public:
                p_deed == "leaves";
     }
 
-    /// Once a tick.
+    /// Call it once a tick.
     void Watch() {
         for (const GameEntity& bot : m_server.game.GetGroup(AllOf<AI::PlayerBot, Players::Player, CurrentHealth>())) {
             Seen& before = m_bots[IdOf(bot)];

@@ -54,7 +54,7 @@ public:
         return false;
     }
 
-    size_t MostAttackers = 0;  ///< that have hit the player within half a second
+    size_t MostAttackers = 0;  ///< so many bots have hit the player within half a second
     bool IsUndecided() { return !m_bots.empty() && !Player().Has<Combat::Damages::KnockedOut>(); }
     GameEntity& Player() { return m_arena.OnServer(); }
     std::string Errors() { return m_arena.Match.Errors(); }

@@ -21,7 +21,7 @@ class Newcomer {
 public:
     Newcomer(Contexts& p_client, uint32_t p_seed) : m_client(p_client), m_random(p_seed) {}
 
-    /// Once a tick.
+    /// Call it once a tick.
     void Play() {
         using namespace Combat::Damages;
         const GameEntity* player = LocalPlayerOf(Game());

@@ -22,8 +22,9 @@ protected:
 
     ARobot() {
         using namespace Drovix::Arena;
-        Arena.Server().config.UniqueEntity<ArenaConfigComponent>()->Change<ArenaConfigComponent>(
-            [](auto& p_config) { p_config.NbRangeMinionsPerWave = p_config.NbMeleeMinionsPerWave = 0; });
+        Configure<ArenaConfigComponent>(Arena.Server(), [](auto& p_config) {
+            p_config.NbRangeMinionsPerWave = p_config.NbMeleeMinionsPerWave = 0;
+        });
         for (GameEntity& minion : Arena.Game().GetGroup(AllOf<Minion>())) minion.Set<Destroyed>(true);
     }
     ~ARobot() override { EXPECT_EQ(Arena.Match.Errors(), ""); }

@@ -17,7 +17,9 @@ struct SavingTest : testing::Test {
     void SetUp() override {
         Online.Server().game.Set<Realms::RealmSpawned>(true);
         Online.AddPlayer("Ann");
-        WAIT(Online, Player() && Player()->Has<AvatarId>() && LevelOf(Online.Server().game, *Player()) && Known());
+        WAIT(Online, Player() && Player()->Has<AvatarId>());
+        WAIT(Online, LevelOf(Online.Server().game, *Player()).has_value());
+        WAIT(Online, Known());
         Id = *Player()->Get<AvatarId>().DBId;
     }
     GameEntity* Player() { return Online.Server().game.Find<Indices::PlayerByUser>(Online.IdOf("Ann")); }
@@ -77,10 +79,11 @@ TEST_F(SavingTest, ClientsHearOfItOnlyAfterTheWriteAndGetItTidied) {
 TEST_F(SavingTest, DressingIsDoneUprightUntilAMatchEndsIt) {
     Player()->Replace<Animation::AvatarPose>({Animation::EPose::Crouch});
     CreateInput<Inputs::OpenAvatarCustomization>(Online.Match().Client());
-    WAIT(Online, Player()->Is<InAvatarCustomization>() &&
-                     Player()->Get<Animation::AvatarPose>().Current == Animation::EPose::Stand);
+    WAIT(Online, Player()->Is<InAvatarCustomization>());
+    WAIT(Online, Player()->Get<Animation::AvatarPose>().Current == Animation::EPose::Stand);
     Online.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({{Online.IdOf("Ann")}});
-    WAIT(Online, Player()->Is<Episodes::InExploration>() && !Player()->Is<InAvatarCustomization>());
+    WAIT(Online, Player()->Is<Episodes::InExploration>());
+    WAIT(Online, !Player()->Is<InAvatarCustomization>());
 }
 
 }

@@ -143,7 +143,7 @@ private:
 
 }
 
-/// So many of the hits are also among the others. With jitter, a stone may hit a tick earlier or later on the server.
+/// Counts the hits that are also among the others. With jitter, a stone may hit a tick earlier or later on the server.
 static size_t CountAlsoIn(const std::set<uint32_t>& p_others, const std::set<uint32_t>& p_hits) {
     return std::ranges::count_if(p_hits, [&](uint32_t p_tick) {
         const auto next = p_others.lower_bound(p_tick - 1);

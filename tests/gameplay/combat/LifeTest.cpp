@@ -60,7 +60,8 @@ TEST(Life, WhoFallsWhileAimingGetsUpAsFastAsEver) {
     const auto usual = speeds();
     fight.Send<ToggleHoldableFocus>(0);
     fight.Settle();
-    EXPECT_LT(speeds(), usual);
+    EXPECT_LT(speeds().first, usual.first);
+    EXPECT_LT(speeds().second, usual.second);
     fight.Hurt(0, 100);
     fight.Settle();
     fight.OnServer().Replace<CurrentHealth>({50});

@@ -128,7 +128,8 @@ TEST(Valley, OffersBothFactionsTheSame) {
         return Distance(Vector2{middle.X, middle.Z}, {160, 160}) < 0.5f;
     };
     const auto places = game.GetGroup(AllOf<PoI>()), landmarks = game.GetGroup(AllOf<IdentificationPoint>());
-    EXPECT_GE(std::min(places.size(), landmarks.size()), 6u);
+    EXPECT_GE(places.size(), 6u);
+    EXPECT_GE(landmarks.size(), 6u);
     for (const GameEntity& place : places) {
         int twins = 0;
         for (const GameEntity& other : places)

@@ -16,10 +16,8 @@ namespace {
 struct Moderating : testing::Test {
     Contexts& Join(const std::string& p_name) {
         Contexts& client = Online.AddPlayer(p_name);
-        EXPECT_TRUE(Online.Wait([&] {
-            return client.game.Is<Players::LocalPlayer>() &&
-                   DB::UserDBUtil::Find(Online.Server().dB, Online.IdOf(p_name));
-        }));
+        EXPECT_TRUE(Online.Wait([&] { return client.game.Is<Players::LocalPlayer>(); }));
+        EXPECT_TRUE(Online.Wait([&] { return DB::UserDBUtil::Find(Online.Server().dB, Online.IdOf(p_name)); }));
         Online.RunTicks(30);
         return client;
     }
@@ -61,11 +59,13 @@ TEST_F(Moderating, ABanIsolatesThePlayerAndReachesEveryServer) {
     WAIT(Online, ann.game.Find<Indices::Id>(id));
 
     CreateInput<Ban>(ann, {Online.IdOf("Bo"), "Cheating"});
-    WAIT(Online, bo.uI.Is<UI::BannedScreen>() && !ann.game.Find<Indices::Id>(id));
+    WAIT(Online, bo.uI.Is<UI::BannedScreen>());
+    WAIT(Online, !ann.game.Find<Indices::Id>(id));
     WAIT(Online, KnowsBanOf("Bo", 1));
 
     CreateInput<Unban>(ann, {Online.IdOf("Bo")});
-    WAIT(Online, !KnowsBanOf("Bo", 1) && !bo.uI.Is<UI::BannedScreen>());
+    WAIT(Online, !KnowsBanOf("Bo", 1));
+    WAIT(Online, !bo.uI.Is<UI::BannedScreen>());
 }
 
 TEST_F(Moderating, AModeratorMutesNobodyOfAHigherLevel) {

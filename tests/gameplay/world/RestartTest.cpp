@@ -211,10 +211,8 @@ TEST_F(Restart, AMatchGetsNewBotsAndBuildingsWhenTheContentHasLostTheirTemplates
 
     TestEpisode after({"fixers"}, BOTS);
     GameContext& game = after.Server().game;
-    after.Await("bots and buildings", [&] {
-        return game.GetGroup(AllOf<Players::Player, AI::PlayerBot>()).size() == BOTS &&
-               game.GetGroup(BUILDINGS).size() == buildings;
-    });
+    after.Await("bots", [&] { return game.GetGroup(AllOf<Players::Player, AI::PlayerBot>()).size() == BOTS; });
+    after.Await("buildings", [&] { return game.GetGroup(BUILDINGS).size() == buildings; });
     after.Match.RunTicks(30);
     EXPECT_EQ(game.GetGroup(AllOf<Arena::Core>()).size(), 2u);
     EXPECT_EQ(after.Phase(), EPhase::Exploration);

@@ -343,7 +343,8 @@ TEST_F(WorldBackupTest, WhatAnEntityHasLostOfItsTemplateStaysLostForRestartsAndN
         const GameEntity* own = p_role.game.Find<Indices::Id>(IdOf(weapon));
         return own && own->Is<Templates::EntityTemplateInstanceSetup>() && own->Has<Holdables::Holdable>();
     };
-    ASSERT_TRUE(next.RunUntil([&] { return isThere(next.Server()) && isThere(next.Client()); }));
+    for (Contexts* role : {&next.Server(), &next.Client()})
+        ASSERT_TRUE(next.RunUntil([&] { return isThere(*role); })) << NameOf(role->Role());
     next.RunTicks(10);
     for (Contexts* role : {&next.Server(), &next.Client()})
         EXPECT_FALSE(role->game.Find<Indices::Id>(IdOf(weapon))->Is<AimAssistEnabled>()) << NameOf(role->Role());
@@ -408,7 +409,8 @@ TEST_F(WorldBackupTest, ASymbolicLinkStaysAndTheFileBehindItIsWritten) {
     EXPECT_TRUE(Restart().Find<Indices::Id>(id));
 }
 
-/// As into a container. Runs its body in a process that may mount, if the machine allows that.
+/// A container may get the world as a single mounted file. The test mounts one in a process of its own, if the machine
+/// allows that.
 TEST_F(WorldBackupTest, AFileThatIsMountedByItselfIsWrittenInPlace) {
     const fs::path source = Folder / "volume.json";
     const auto inContainer = [&](const std::string& p_old, const std::string& p_new, rlim_t p_room = RLIM_INFINITY) {

@@ -80,7 +80,8 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
     Contexts& client = online.AddPlayer("Ann");
     Contexts& server = online.Server();
     const std::string ann = online.IdOf("Ann");
-    WAIT(online, client.game.Is<Players::LocalPlayer>() && !listener.Events("Adventure - Entered HQ").empty());
+    WAIT(online, client.game.Is<Players::LocalPlayer>());
+    WAIT(online, !listener.Events("Adventure - Entered HQ").empty());
     GameEntity& player = *server.game.Find<Indices::PlayerByUser>(ann);
     const uint32_t id = player.Get<Id>().Value;
     const std::string session = std::to_string(player.Get<SessionId>().Value);
@@ -126,7 +127,8 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
         for (const auto& [key, value] : properties.items())
             EXPECT_EQ(sent["properties"].value(key, Json()), value) << key;
     }
-    WAIT(online, listener.HasTrait("User - Display Name", "Ann") && listener.HasTrait("Debug - Is Admin", false));
+    WAIT(online, listener.HasTrait("User - Display Name", "Ann"));
+    WAIT(online, listener.HasTrait("Debug - Is Admin", false));
 
     const auto& device = client.network.Unique<Networking::SystemInfo>();
     const Json context{{"locale", *device.Language},
@@ -161,8 +163,8 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
     }
     Contexts &ann = online.AddPlayer("Ann"), &bo = online.AddPlayer("Bo"), &server = online.Server();
     const auto player = [&](const std::string& p_id) { return server.game.Find<Indices::PlayerByUser>(p_id); };
-    WAIT(online, player(annId) && player(boId) && player(annId)->Has<Teams::TeamRef>() &&
-                     player(boId)->Has<Teams::TeamRef>() && ann.game.Is<Players::LocalPlayer>());
+    for (const std::string& id : {annId, boId}) WAIT(online, player(id) && player(id)->Has<Teams::TeamRef>());
+    WAIT(online, ann.game.Is<Players::LocalPlayer>());
     const uint32_t annsPlayer = IdOf(*player(annId)), bosPlayer = IdOf(*player(boId));
     const auto hit = [&](GameEntity& p_target) { p_target.Replace<LastDamageReceived>({annsPlayer}); };
 
@@ -276,7 +278,8 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
     };
     for (const Step& step : BEFORE_THE_MATCH) ASSERT_NO_FATAL_FAILURE(take(step));
     ASSERT_TRUE(SendIntoMatch(online, *player(annId)));
-    WAIT(online, HasArrived(*player(boId)) && LocalPlayerOf(ann.game)->Is<InExploration>());
+    WAIT(online, HasArrived(*player(boId)));
+    WAIT(online, LocalPlayerOf(ann.game)->Is<InExploration>());
     for (const Step& step : IN_THE_MATCH) ASSERT_NO_FATAL_FAILURE(take(step));
     EXPECT_EQ(listener.Events("Progression - Get Money").size(), 1u) << "not again for the request to the backend";
     EXPECT_EQ(listener.Events("Adventure - Respawn").size(), 1u);
@@ -309,7 +312,8 @@ TEST(Analytics, AMatchCountsOnceForAPlayerWhoComesBackToIt) {
         see(false);
         for (int connection = 0; connection < 2; ++connection) {
             see(true);
-            EXPECT_TRUE(hasSent("Analytics.FirstSessionStart") && hasSent("Analytics.FirstSessionEnd"));
+            EXPECT_TRUE(hasSent("Analytics.FirstSessionStart"));
+            EXPECT_TRUE(hasSent("Analytics.FirstSessionEnd"));
             EXPECT_EQ(hasSent("Analytics.SecondSessionStart"), isSecond);
             EXPECT_EQ(hasSent("Analytics.SecondSessionEnd"), isSecond);
         }
@@ -344,7 +348,8 @@ TEST(Analytics, AnEventOfAUserWhoIsNotHereWaitsAWhileAndOneOfABotIsDropped) {
     match.RunTicks(60);
     EXPECT_EQ(server.analytics.Count(), 0);
 
-    while (listener.Events("Network - Player Left").empty()) std::this_thread::yield();
+    ASSERT_TRUE(StepUntil([&] { return !listener.Events("Network - Player Left").empty(); },
+                          [] { std::this_thread::yield(); }));
     EXPECT_EQ(listener.Events("Network - Player Left")[0], Json::parse(R"({"event": "Network - Player Left",
         "userId": "gone", "properties": {"World": "vale", "WorldInstance": null}})"));
 }

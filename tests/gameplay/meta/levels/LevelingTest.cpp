@@ -33,7 +33,7 @@ TEST(Leveling, AKnockOutPaysTheScorerAndItsNearAlliesOnceEachTime) {
         fight.Settle();
         EXPECT_EQ(PointsOf(fight.OnServer(0)), 100 * times);
         EXPECT_EQ(PointsOf(fight.OnServer(2)), 40 * times);
-        EXPECT_EQ(PointsOf(fight.OnServer(3)) + PointsOf(fight.OnServer(4)), 0);
+        for (const int other : {3, 4}) EXPECT_EQ(PointsOf(fight.OnServer(other)), 0) << other;
         fight.OnServer(1).Replace<Combat::Damages::CurrentHealth>({100});
         fight.Settle();
     }

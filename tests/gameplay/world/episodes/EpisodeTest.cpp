@@ -57,7 +57,8 @@ TEST(Episode, WhatHandsHeldInTheHubStaysBehind) {
     ball.Replace<Transforms::Position>({PlaceOf(episode.OnServer(1)) + UP});
     CreateInput<Holdables::Inputs::GrabHoldableTool>(episode.Match.Client(0), {"HoldableMap"});
     CreateInput<Holdables::Inputs::GrabHoldable>(episode.Match.Client(1), {IdOf(ball)});
-    episode.Await("both items", [&] { return held(0) && held(1) == &ball; });
+    episode.Await("the map", [&] { return held(0); });
+    episode.Await("the ball", [&] { return held(1) == &ball; });
     const Vector3 place = PlaceOf(ball);
     episode.Start();
     episode.AwaitAll("weapons",

@@ -94,8 +94,8 @@ TEST(BackendHours, AreAskedForAgainAtTheMomentOfAChange) {
     WAIT(online, IsOpen(game));
     EXPECT_NEAR(SecondsLeft(online.Server()), 12 * 3600, 61);
     game.UniqueEntity<TimedSession>()->Replace<Times::Timer>({});
-    WAIT(online, online.Services.CallsTo("world.v1.OpenHours/IsOpen") == 2 &&
-                     game.UniqueEntity<TimedSession>()->Has<Times::Timer>());
+    WAIT(online, online.Services.CallsTo("world.v1.OpenHours/IsOpen") == 2);
+    WAIT(online, game.UniqueEntity<TimedSession>()->Has<Times::Timer>());
 }
 
 }

@@ -79,7 +79,8 @@ TEST(Spawning, ARespawnNeedsNoLoadingScreen) {
     episode.Start();
     GameEntity& player = episode.OnServer();
     const GameEntity& base = *client.game.UniqueEntity<Realms::CurrentTile>();
-    for (const int tick : {0, 1, 2}) {  // of the three between two snapshots
+    // A snapshot comes every three ticks. The player respawns once in each of the three.
+    for (const int tick : {0, 1, 2}) {
         Walk(episode, ENEMY_BASE);
         episode.Await("an unloaded base", [&] { return !Realms::RealmUtil::IsTileLoaded(base, client.game); });
         player.Replace<CurrentHealth>({0});

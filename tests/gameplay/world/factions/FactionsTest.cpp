@@ -17,8 +17,8 @@ TEST(Factions, APlayerChangesSidesThroughItsRecord) {
     TestOnline online;
     Contexts& ann = online.AddPlayer("Ann");
     const auto player = [&] { return LocalPlayerOf(ann.game); };
-    WAIT(online, player() && ann.game.Find<Indices::Faction>("occult") && ann.game.Find<Indices::Faction>("fixers"));
-    WAIT(online, player()->Has<FactionRef>());
+    for (const char* name : {"occult", "fixers"}) WAIT(online, ann.game.Find<Indices::Faction>(name));
+    WAIT(online, player() && player()->Has<FactionRef>());
     for (const char* name : {"occult", "fixers"}) {
         const uint32_t faction = ann.game.Find<Indices::Faction>(name)->Get<Id>().Value;
         online.RunTicks(20);  // longer than the pause

@@ -313,14 +313,16 @@ TEST_F(OnlineLine, AMatchFromTheLineToPointsAndMoneyInTheBackend) {
     Contexts& client = Online.Match().Client();
     const std::string user = Online.IdOf("Ann");
     const auto money = [&] { return client.game.Find<Indices::UserWallet>(user)->Get<Bank::UserWallet>().Money; };
-    WAIT(Online, client.game.Find<Indices::UserWallet>(user) && client.game.Find<Indices::UserProgression>(user));
+    WAIT(Online, client.game.Find<Indices::UserWallet>(user));
+    WAIT(Online, client.game.Find<Indices::UserProgression>(user));
     const uint64_t moneyBefore = money();
 
     Online.Services.Fail("world.v1.WaitingLine/AddPlayers", TestServices::EStatus::Unavailable, 2);
     Toggle(ann);
     WAIT(Online, Online.Stored("SELECT user FROM waiting") == user);
     Online.Services.Skip(std::chrono::seconds(10));
-    WAIT(Online, HasArrived(ann) && Phase() == EPhase::Exploration);
+    WAIT(Online, HasArrived(ann));
+    WAIT(Online, Phase() == EPhase::Exploration);
 
     const uint32_t own = ann.Get<Factions::FactionRef>().FactionId;
     for (GameEntity& faction : Server->game.GetGroup(AllOf<Factions::Faction>()))
@@ -334,7 +336,9 @@ TEST_F(OnlineLine, AMatchFromTheLineToPointsAndMoneyInTheBackend) {
          client.game.Find<Indices::UserProgression>(user)->Get<Progression::UserProgression>().Points == points);
 
     CreateInput<Episodes::Inputs::QuitEpisodeResults>(client);
-    WAIT(Online, ann.Is<InHQ>() && Phase() == EPhase::None && StoredSession() == "");
+    WAIT(Online, ann.Is<InHQ>());
+    WAIT(Online, Phase() == EPhase::None);
+    WAIT(Online, StoredSession() == "");
 }
 
 TEST_F(OnlineLine, ALateTeamJoinsTheRunningMatchAndTwoMayLeaveItAtOnce) {
@@ -350,7 +354,9 @@ TEST_F(OnlineLine, ALateTeamJoinsTheRunningMatchAndTwoMayLeaveItAtOnce) {
         Online.RunTicks(1);
     }
     Online.Services.Heal();
-    WAIT(Online, ann.Is<InHQ>() && bob.Is<InHQ>() && Phase() == EPhase::None);
+    WAIT(Online, ann.Is<InHQ>());
+    WAIT(Online, bob.Is<InHQ>());
+    WAIT(Online, Phase() == EPhase::None);
     EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/RemovePlayer"), 2);
 }
 
@@ -418,7 +424,8 @@ TEST_F(OnlineLine, TheReasonToWaitOutlastsACallThatFails) {
     EXPECT_FALSE(team()->Is<NoMatchServer>());
     WAIT(Online, team()->Is<NoMatchServer>());
     Online.Services.Heal();
-    WAIT(Online, team()->Has<RunningMatch>() && !team()->Is<NoMatchServer>());
+    WAIT(Online, !team()->Is<NoMatchServer>());
+    WAIT(Online, team()->Has<RunningMatch>());
 }
 
 TEST_F(OnlineLine, TheEndOfASessionIsReportedUntilTheBackendHasIt) {

@@ -76,7 +76,8 @@ TEST_F(SharedWorld, APlayerIsKnownToBothServersAndTheTableUntilItIsDespawned) {
     EXPECT_EQ(player.Get<WorldId>().Value, onSecond()->Get<WorldId>().Value);
     Online.Services.Fail("world.v1.Players", TestServices::EStatus::Unavailable, 2);
     player.Replace<TeamNameRef>({"Owls"});
-    WAIT(Online, onSecond()->Has<TeamNameRef>() && Online.Stored("SELECT team FROM players") == "Owls");
+    WAIT(Online, onSecond()->Has<TeamNameRef>());
+    WAIT(Online, Online.Stored("SELECT team FROM players") == "Owls");
     for (const bool isSet : {true, false}) {
         player.Set<Episodes::PartOfOneExploration>(isSet);
         WAIT(Online, onSecond()->Is<Episodes::PartOfOneExploration>() == isSet);
@@ -89,7 +90,9 @@ TEST_F(SharedWorld, APlayerIsKnownToBothServersAndTheTableUntilItIsDespawned) {
     WAIT(Online, player.Has<Players::PlayerDespawnTimer>());
     Main.game.Find<Indices::Id>(player.Get<Players::PlayerDespawnTimer>().TimerId)->Replace<Times::Timer>({});
     EXPECT_EQ(ownRecords(), 2);
-    WAIT(Online, !onSecond() && Online.Stored("SELECT user FROM players") == "" && ownRecords() == 0);
+    WAIT(Online, !onSecond());
+    WAIT(Online, Online.Stored("SELECT user FROM players") == "");
+    WAIT(Online, ownRecords() == 0);
     EXPECT_FALSE(Main.game.Find<Indices::PlayerByUser>(ann));
 }
 
@@ -98,7 +101,8 @@ TEST_F(SharedWorld, TheServerFromWhichAPlayerComesHasNotTheLastWord) {
     const auto on = [&](Contexts& p_server) {
         return p_server.world.Find<Indices::WorldPlayerByUser>(Online.IdOf("Ann"));
     };
-    WAIT(Online, on(Second) && on(Second)->Has<TeamNameRef>() && !on(Main)->Has<ModifiedLocally>());
+    WAIT(Online, on(Second) && on(Second)->Has<TeamNameRef>());
+    WAIT(Online, !on(Main)->Has<ModifiedLocally>());
     const std::string team = *on(Main)->Get<TeamNameRef>().TeamName;
     WAIT(Online, Online.Stored("SELECT team FROM players") == team);
     {
@@ -109,7 +113,8 @@ TEST_F(SharedWorld, TheServerFromWhichAPlayerComesHasNotTheLastWord) {
     on(Second)->Remove<TeamNameRef>();
     on(Second)->Set<Episodes::InExploration>(true);
     WAIT(Online, !on(Second)->Has<ModifiedLocally>());
-    WAIT(Online, on(Second)->Has<TeamNameRef>() && !on(Second)->Is<Episodes::InExploration>());
+    WAIT(Online, on(Second)->Has<TeamNameRef>());
+    WAIT(Online, !on(Second)->Is<Episodes::InExploration>());
     EXPECT_TRUE(on(Main)->Has<TeamNameRef>());
     EXPECT_FALSE(on(Main)->Is<Episodes::InExploration>());
     WAIT(Online, Online.Stored("SELECT team FROM players") == team);
@@ -120,7 +125,8 @@ TEST_F(SharedWorld, TheServerFromWhichAPlayerComesHasNotTheLastWord) {
 TEST_F(SharedWorld, AChangeIsSentOnceHoweverLongTheAnswerTakes) {
     Online.AddPlayer("Ann");
     const auto player = [&] { return Main.game.Find<Indices::PlayerByUser>(Online.IdOf("Ann")); };
-    WAIT(Online, player() && player()->Has<TeamNameRef>() && IsSettled());
+    WAIT(Online, player() && player()->Has<TeamNameRef>());
+    WAIT(Online, IsSettled());
     const int uploads = Uploads();
     Online.Services.Hold("world.v1.SharedState/BatchUpdate");
     player()->Set<Episodes::PartOfOneExploration>(true);
@@ -129,7 +135,8 @@ TEST_F(SharedWorld, AChangeIsSentOnceHoweverLongTheAnswerTakes) {
     Online.RunTicks(60);  // so the newer state is ready when the older one comes back
     Online.Services.Heal();
     const auto onSecond = [&] { return Second.world.Find<Indices::WorldPlayerByUser>(Online.IdOf("Ann")); };
-    WAIT(Online, onSecond()->Is<Moderation::ForceMuted>() && IsSettled());
+    WAIT(Online, onSecond()->Is<Moderation::ForceMuted>());
+    WAIT(Online, IsSettled());
     EXPECT_EQ(Uploads(), uploads + 2);
 }
 
@@ -149,7 +156,8 @@ TEST_F(SharedWorld, AMuteAndATeamFromTheLastMomentOnAnotherServerStillCount) {
         return !onSecond.Has<ModifiedLocally>() && !player()->Has<WorldComponentsModified>() &&
                !Main.world.Find<Indices::WorldPlayerByUser>(ann)->Has<ModifiedLocally>();
     };
-    WAIT(Online, player() && player()->Is<Networking::Snapshots::Authority>() && areSettled());
+    WAIT(Online, player() && player()->Is<Networking::Snapshots::Authority>());
+    WAIT(Online, areSettled());
     ASSERT_EQ(player()->Get<TeamNameRef>().TeamName, "Owls");
 
     // This server, too, has something to send at that moment.
@@ -157,10 +165,13 @@ TEST_F(SharedWorld, AMuteAndATeamFromTheLastMomentOnAnotherServerStillCount) {
     onSecond.Set<ForceMuted>(true);
     onSecond.Replace<TeamNameRef>({"Larks"});
     onSecond.Set<InExploration>(true);
-    WAIT(Online, player()->Is<ForceMuted>() && player()->Get<TeamNameRef>().TeamName == "Larks");
+    WAIT(Online, player()->Is<ForceMuted>());
+    WAIT(Online, player()->Get<TeamNameRef>().TeamName == "Larks");
     // The first state of this server may not have them yet.
-    WAIT(Online, !onSecond.Is<InExploration>() && onSecond.Is<Episodes::PartOfOneExploration>() &&
-                     onSecond.Is<ForceMuted>() && onSecond.Get<TeamNameRef>().TeamName == "Larks");
+    WAIT(Online, !onSecond.Is<InExploration>());
+    WAIT(Online, onSecond.Is<Episodes::PartOfOneExploration>());
+    WAIT(Online, onSecond.Is<ForceMuted>());
+    WAIT(Online, onSecond.Get<TeamNameRef>().TeamName == "Larks");
     EXPECT_FALSE(player()->Is<InExploration>());
 
     // A moderator here has lifted the mute before the other server's next state arrives. Each server sends its change,
@@ -170,7 +181,8 @@ TEST_F(SharedWorld, AMuteAndATeamFromTheLastMomentOnAnotherServerStillCount) {
     player()->Set<ForceMuted>(false);
     onSecond.Set<InExploration>(true);
     WAIT(Online, Uploads() >= uploads + 3);
-    WAIT(Online, !onSecond.Is<InExploration>() && !onSecond.Is<ForceMuted>());
+    WAIT(Online, !onSecond.Is<InExploration>());
+    WAIT(Online, !onSecond.Is<ForceMuted>());
     EXPECT_FALSE(player()->Is<ForceMuted>());
 }
 
@@ -273,7 +285,8 @@ struct RestartedServer : SavedWorld, testing::Test {
         for (const char* name : {"Ann", "Bob"}) Online.AddPlayer(name);
         for (const std::string& user : {Ann, Bob})
             WAIT(Online, Find(user) && Find(user)->Has<TeamNameRef>() && Find(user)->Is<InSharedState>());
-        WAIT(Online, Has(Shared(), "Ann") && Has(Shared(), "Bob"));  // their names come a moment later
+        // Their names come a moment later.
+        for (const char* name : {"Ann", "Bob"}) WAIT(Online, Has(Shared(), name));
     }
 
     GameEntity* Find(const std::string& p_user) { return Online.Server().game.Find<Indices::PlayerByUser>(p_user); }
@@ -341,7 +354,8 @@ TEST_F(RestartedServer, LearnsWhatHappenedAfterItsBackup) {
     WAIT(Online, Has(backup = ReadDeviceFile(*CLIOptions::BackupPath()).value_or(""), "Bob"));
     Find(Ann)->Set<Moderation::ForceMuted>(true);
     SendBobAway();
-    WAIT(Online, Has(Shared(), "ForceMuted") && !Has(Shared(), "Bob"));
+    WAIT(Online, Has(Shared(), "ForceMuted"));
+    WAIT(Online, !Has(Shared(), "Bob"));
     Online.StopServer(0);
     WriteDeviceFile(*CLIOptions::BackupPath(), backup);
 
@@ -362,13 +376,15 @@ TEST_F(RestartedServer, TellsWhatHappenedWhileTheBackendWasAway) {
     SendBobAway();
     Online.StopServer(0);
     Online.Services.Start();
-    ASSERT_TRUE(Has(Shared(), "Bob") && !Has(Shared(), "Larks"));
+    ASSERT_TRUE(Has(Shared(), "Bob"));
+    ASSERT_FALSE(Has(Shared(), "Larks"));
     ASSERT_TRUE(IsInTable(Bob));
 
     Contexts& server = Online.AddServer("main");
     WAIT(Online, server.State<Sharing>().HasFullState);
     EXPECT_FALSE(server.world.Find<Indices::WorldPlayerByUser>(Bob));
-    WAIT(Online, Has(Shared(), "ForceMuted") && Has(Shared(), "Larks") && !Has(Shared(), "Bob"));
+    for (const char* news : {"ForceMuted", "Larks"}) WAIT(Online, Has(Shared(), news));
+    WAIT(Online, !Has(Shared(), "Bob"));
     WAIT(Online, Online.Stored("SELECT team FROM players WHERE team = 'Larks'") != "");
     WAIT(Online, !IsInTable(Bob));
     EXPECT_TRUE(Find(Ann)->Is<Moderation::ForceMuted>());

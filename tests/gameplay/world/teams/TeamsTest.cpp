@@ -60,7 +60,7 @@ TEST_F(Teaming, AGuestJoinsAndLeavesAndNobodyIsEverWithoutATeam) {
     EXPECT_TRUE(WasTold(1, "You joined the team"));
 
     Send<LeaveTeam>(0);
-    EXPECT_EQ(SizeOfTeam(0) + SizeOfTeam(1), 2u);
+    for (const int player : {0, 1}) EXPECT_EQ(SizeOfTeam(player), 1u) << player;
     EXPECT_TRUE(WasTold(1, "user0 left the team"));
     EXPECT_EQ(Players.Match.Errors(), "");
 }
@@ -93,9 +93,11 @@ TEST_F(Teaming, WhatNobodyAnswersEndsByItself) {
     });
     Ask(1, 0);
     Invite(2, 3);
-    EXPECT_EQ(Count<PendingJoinTeamRequest>() + Count<PlayerInvitation>(), 2u);
+    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 1u);
+    EXPECT_EQ(Count<PlayerInvitation>(), 1u);
     Players.Match.RunTicks(40);
-    EXPECT_EQ(Count<PendingJoinTeamRequest>() + Count<PlayerInvitation>(), 0u);
+    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
+    EXPECT_EQ(Count<PlayerInvitation>(), 0u);
     Send<AcceptPlayerInvitation>(3);
     EXPECT_EQ(SizeOfTeam(3), 1u);
 }
