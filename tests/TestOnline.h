@@ -14,15 +14,25 @@
 #include "backend/calls/Endpoints.h"
 #include "core/device/DeviceFile.h"
 #include "data/world/Users.h"
+#include "engine/ui/Gui.h"
 #include "gameplay/world/sharing/WorldClock.h"
 #include "net/sessions/NetworkSetup.h"
 #include "tests/TestMatch.h"
 #include "tests/TestServices.h"
 #include "tests/support/Patience.h"
 
-#define WAIT(ONLINE, ...) ASSERT_TRUE((ONLINE).Wait([&]() -> bool { return __VA_ARGS__; })) << (ONLINE).EndOfLog()
+#define WAIT(ONLINE, ...)                                             \
+    ASSERT_TRUE((ONLINE).Wait([&]() -> bool { return __VA_ARGS__; })) \
+        << (ONLINE).EndOfLog() << Drovix::TextsOnScreen()
 
 namespace Drovix {
+
+/// For the message of a failed wait: it tells which of several conditions about the screen did not hold.
+inline std::string TextsOnScreen() {
+    std::string all = "On the screen:";
+    for (const Engine::VisibleText& text : Engine::VisibleTexts()) all += " \"" + text.Text + "\"";
+    return all + "\n";
+}
 
 class TestOnline {
 public:

@@ -25,8 +25,9 @@ protected:
             Online.RunTicks(1);
         }
     }
-    [[nodiscard]] bool Until(const std::function<bool()>& p_isSo) {
-        return StepUntil(p_isSo, [this] { RunTicks(1); });
+    [[nodiscard]] testing::AssertionResult Until(const std::function<bool()>& p_isSo) {
+        if (StepUntil(p_isSo, [this] { RunTicks(1); })) return testing::AssertionSuccess();
+        return testing::AssertionFailure() << Online.EndOfLog() << TextsOnScreen();
     }
     std::vector<GameEntity*> All(const auto& p_matcher) {
         std::vector<GameEntity*> all;
