@@ -18,7 +18,6 @@ using Transforms::Position;
 class ArenaTour : public Tour {
 protected:
     GameContext& Game() { return Online.Server().game; }
-    static Vector3 PlaceOf(const GameEntity& p_entity) { return p_entity.Get<Position>().Value; }
     bool IsOurs(const GameEntity& p_entity) { return Combat::CombatUtility::AreOfOneFaction(p_entity, Player()); }
 
     GameEntity& Building(bool p_isOurs, bool p_isCore) {
@@ -27,14 +26,15 @@ protected:
         throw std::runtime_error("There is no such building");
     }
     static bool IsInTheMiddle(const GameEntity& p_one) {
-        return p_one.Has<Arena::Turret>() && p_one.Get<Arena::Turret>().LaneIndex == 1;
+        const auto* turret = p_one.TryGet<Arena::Turret>();
+        return turret && turret->LaneIndex == 1;
     }
 
     void Watch(Vector3 p_from, Vector3 p_at) {
         const Quaternion turn = Quaternion::LookRotation({p_at.X - p_from.X, 0, p_at.Z - p_from.Z});
-        CreateCommand<Transforms::Teleport>(Online.Server(), {p_from + UP, turn}, Player().Get<Id>().Value);
+        CreateCommand<Transforms::Teleport>(Online.Server(), {p_from + UP, turn}, IdOf(Player()));
         RunTicks(20);
-        WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
+        AwaitSurroundings();
     }
     static std::filesystem::path PictureFile(const std::string& p_name) {
         return std::filesystem::canonical("/proc/self/exe").parent_path() / "pictures" / (p_name + ".png");
@@ -82,7 +82,7 @@ TEST_F(ArenaTour, FromTheFirstWaveToVictory) {
     RunTicks(125);
     Stop("arena-wave");
 
-    // Four of ours have come through, and meet nobody but the turret.
+    // Four of our minions have come through, and meet nobody but the turret.
     const Vector3 turret = PlaceOf(Building(false, false));
     float place = 0;
     for (GameEntity& minion : minions) {
@@ -151,7 +151,7 @@ TEST_F(ArenaTour, DISABLED_FriendsBeforeATurret) {
             minion.Set<Destroyed>(true);
     }
     RunTicks(45);
-    WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
+    ASSERT_NO_FATAL_FAILURE(AwaitSurroundings());
     for (const char* moment : {"", "-2", "-3", "-4"}) {
         RunTicks(20);
         Stop(std::string("friends") + moment);

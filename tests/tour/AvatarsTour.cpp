@@ -65,7 +65,9 @@ TEST_F(AvatarsTour, AnotherPlayerWalksCrouchesJumpsLooksAndTalks) {
     };
     Place(Player(), ANNS_PLACE, 0);
     Place(Player("Bo"), ANNS_PLACE + AHEAD, 200);
-    WAIT(Online, Shows("Bo") && BodyOf("Bo", Client()) && BodyOf("Ann", bo));
+    WAIT(Online, Shows("Bo"));
+    WAIT(Online, BodyOf("Bo", Client()));
+    WAIT(Online, BodyOf("Ann", bo));
     Stop("avatar-standing");
     const float headHeight = head().WorldPosition().Y;
 
@@ -122,7 +124,9 @@ TEST_F(AvatarsTour, DISABLED_WalksAwayFromAFriend) {
     }
     Place(Player("Bo"), ANNS_PLACE, heading + 20);
     Place(Player(), ANNS_PLACE + Quaternion::FromEuler({0, heading, 0}) * FORWARD * 2.5f, heading + 180);
-    WAIT(Online, Shows("Bo") && BodyOf("Bo", Client()) && BodyOf("Ann", bo));
+    WAIT(Online, Shows("Bo"));
+    WAIT(Online, BodyOf("Bo", Client()));
+    WAIT(Online, BodyOf("Ann", bo));
     RunTicks(60);
     constexpr int WIDTH = 90, HEIGHT = 180, ZOOM = 3, MOMENTS = 8;
     std::vector<Engine::Pixels> crops;
@@ -200,7 +204,7 @@ TEST_F(AvatarsTour, ACrowdThatArrivesIsDressedFromNearToFar) {
     for (GameEntity* figure : crowd) {
         views.push_back(&Engine::Object::Create("Figure").Add<AvatarView>());
         views.back()->Link(Client(), figure);
-        views.back()->Animator()->SetMotion({0, 0, figure->Get<Id>().Value % 3 ? 0 : 0.1f});
+        views.back()->Animator()->SetMotion({0, 0, IdOf(*figure) % 3 ? 0 : 0.1f});
     }
     const auto isDressed = [](const AvatarView* p_view) { return !p_view->Renderer()->IsApplying(); };
     const auto dressedIn = [&](int p_row) {
@@ -220,7 +224,8 @@ TEST_F(AvatarsTour, ACrowdThatArrivesIsDressedFromNearToFar) {
 TEST_F(AvatarsTour, TheWheelsGiveAPhraseAndAnEmote) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Place(Player(), ANNS_PLACE, 180);
-    WAIT(Online, Own().IsFirstPerson() && Own().Renderer()->BodyInstance());
+    WAIT(Online, Own().IsFirstPerson());
+    WAIT(Online, Own().Renderer()->BodyInstance());
     // The first touch makes the HUD larger, and moves its buttons.
     Drag({640, 300}, {});
 
@@ -230,8 +235,10 @@ TEST_F(AvatarsTour, TheWheelsGiveAPhraseAndAnEmote) {
     Stop("quick-chat-notification");
 
     Choose("Emotes", {-90, 90}, "emote-wheel");
-    WAIT(Online, Player().Has<Emote>() && !Own().IsFirstPerson() && !Own().Renderer()->IsApplying());
+    WAIT(Online, Player().Has<Emote>());
     EXPECT_EQ(Player().Get<Emote>().EmoteName, "Emote3");
+    WAIT(Online, !Own().IsFirstPerson());
+    WAIT(Online, !Own().Renderer()->IsApplying());
     Drag({500, 300}, {500, 0});
     Stop("emote-camera");
     WAIT(Online, Own().IsFirstPerson());
@@ -300,11 +307,14 @@ TEST_F(AvatarsTour, AnnChangesHerLookAndBoSeesIt) {
     Stop("custo-clothes");
 
     Tap("Accept");
-    WAIT(Online, !Player().Is<Custo::InAvatarCustomization>() && Own().IsFirstPerson() && seesBo());
+    WAIT(Online, !Player().Is<Custo::InAvatarCustomization>());
+    WAIT(Online, Own().IsFirstPerson());
+    WAIT(Online, seesBo());
     // The menu's edits are gone with the menu, so this look has come back from the services.
-    for (Contexts* client : {&Client(), &bo})
-        WAIT(Online, Wears(BodyOf("Ann", *client), EBodyPart::Top, "top_hoodie", 4) &&
-                         Wears(BodyOf("Ann", *client), EBodyPart::Hair, "hair_buns", 3));
+    for (Contexts* client : {&Client(), &bo}) {
+        WAIT(Online, Wears(BodyOf("Ann", *client), EBodyPart::Top, "top_hoodie", 4));
+        WAIT(Online, Wears(BodyOf("Ann", *client), EBodyPart::Hair, "hair_buns", 3));
+    }
     Stop("custo-saved");
 
     Tap("Customize");

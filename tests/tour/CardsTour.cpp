@@ -22,8 +22,9 @@ struct CardsTour : Tour {
         Online.Server().dBIO.CreateEntity().Add<DB::Bank::WalletOperationRequest>({Online.IdOf("Ann"), p_points});
         Online.Server().dBIO.CreateEntity().Add<DB::Progression::UserPoints>(
             {Online.IdOf("Ann"), static_cast<uint32_t>(p_points)});
-        WAIT(Online, Shows(LongExtension::KiloFormat(p_points)) && Client().dB.HasUnique<DB::Shop::ShopContent>() &&
-                         Client().dB.HasUnique<DB::Cards::CardTemplatesList>());
+        WAIT(Online, Shows(LongExtension::KiloFormat(p_points)));
+        WAIT(Online, Client().dB.HasUnique<DB::Shop::ShopContent>());
+        WAIT(Online, Client().dB.HasUnique<DB::Cards::CardTemplatesList>());
     }
     void AwaitText(const std::string& p_text) {
         WAIT(Online, Shows(p_text));
@@ -39,7 +40,7 @@ struct CardsTour : Tour {
         }
     }
     bool DeckHas(const std::string& p_template) {
-        const GameEntity* companion = Client().game.Find<Indices::CardsDeck>(Player().Get<Id>().Value);
+        const GameEntity* companion = Client().game.Find<Indices::CardsDeck>(IdOf(Player()));
         return companion && std::ranges::count(companion->Get<Cards::CardsDeck>().Cards, p_template,
                                                &Cards::CardInstance::TemplateId);
     }
@@ -49,7 +50,7 @@ TEST_F(CardsTour, ShopPassAndDeck) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Earn(1100);
     CreateCommand<Transforms::Teleport>(Online.Server(), {{-588.6f, 0.3f, -599.6f}, Quaternion::FromAxisAngle(UP, 88)},
-                                        Player().Get<Id>().Value);
+                                        IdOf(Player()));
     RunTicks(40);
     Stop("cards-stall");
     Hold({EKey::E});
@@ -107,7 +108,8 @@ TEST_F(CardsTour, ShopPassAndDeck) {
     Tap("Add");
     Stop("cards-replace");
     Tap("Bravado");
-    WAIT(Online, DeckHas("CardSledge") && !DeckHas("CardBravado"));
+    WAIT(Online, DeckHas("CardSledge"));
+    WAIT(Online, !DeckHas("CardBravado"));
     Hold({EKey::Escape});
     EXPECT_TRUE(FindTouchable("Shop"));
     ExpectHeard({"BoosterOpen", "Prize", "CardEquip", "UiClose"});

@@ -95,7 +95,7 @@ TEST_F(Guided, ThroughTheOpening) {
 TEST_F(Guided, IntoAMatchAndToVictory) {
     AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
-    WAIT(Online, Player().Has<Teams::TeamRef>() && Player("Bo").Has<Teams::TeamRef>());
+    for (const char* name : {"Ann", "Bo"}) WAIT(Online, Player(name).Has<Teams::TeamRef>()) << name;
     const uint32_t team = Player().Get<Teams::TeamRef>().TeamId;
     CreateCommand<Teams::Inputs::JoinTeam>(Online.Server(), {team}, IdOf(Player("Bo")));
     WAIT(Online, Player("Bo").Get<Teams::TeamRef>().TeamId == team);
@@ -143,7 +143,7 @@ TEST_F(Guided, ToDefeatAndClosedHours) {
     Hold({EKey::Enter});
     ASSERT_NO_FATAL_FAILURE(AwaitHub());
 
-    const uint32_t player = Player().Get<Id>().Value;
+    const uint32_t player = IdOf(Player());
     GameContext& game = Online.Server().game;
     game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Closed, {}});
     TimeHelpers::ReplaceTimer(*game.UniqueEntity<TimedSessions::TimedSession>(), Online.Server(), 300);
@@ -152,7 +152,8 @@ TEST_F(Guided, ToDefeatAndClosedHours) {
     WAIT(Online, FindTouchable("Customize").has_value());
     EXPECT_FALSE(FindTouchable("Skip")) << "the menu lies over the cinematic, not under its texts";
     Tap("Customize");
-    WAIT(Online, FindTouchable("hair_buns") && Engine::Lighting().FogColor == HUBS_EVENING);
+    WAIT(Online, FindTouchable("hair_buns").has_value());
+    WAIT(Online, Engine::Lighting().FogColor == HUBS_EVENING);
     Tap("Back");
     Hold({EKey::Escape});
     ASSERT_NO_FATAL_FAILURE(StopAt("ClosedHoursWaitCinematic", 2, "closed-night"));

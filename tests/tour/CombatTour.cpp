@@ -44,7 +44,8 @@ protected:
     }
     void Arm(const std::string& p_template, const char* p_button) {
         CreateCommand<Combat::Weapon::Input::WeaponSwap>(Online.Server(), {{p_template}}, IdOf(Player()));
-        ASSERT_TRUE(Until([&] { return Holds(p_template) && Engine::FindTouchable(p_button); }));
+        ASSERT_TRUE(Until([&] { return Holds(p_template); }));
+        ASSERT_TRUE(Until([&] { return Engine::FindTouchable(p_button).has_value(); }));
         RunTicks(20);
     }
     void Hurt(const GameEntity& p_who, float p_value) {

@@ -105,8 +105,7 @@ TEST_F(Tour, ThroughTheMenusOfTheHub) {
 
     GameContext& game = Online.Server().game;
     game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Closed, {}});
-    game.UniqueEntity<TimedSessions::TimedSession>()->Replace<Times::Timer>(
-        TimeHelpers::TimerFromNow(Online.Server(), 270));
+    TimeHelpers::ReplaceTimer(*game.UniqueEntity<TimedSessions::TimedSession>(), Online.Server(), 270);
     RunTicks(20);
     Stop("hub-closed");
 }
@@ -158,7 +157,7 @@ TEST_F(Tour, AFriendWhoComesTooLateReadsHowLongTheMatchLastsAndPlaysTheNext) {
     };
     Contexts& bo = AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
-    WAIT(Online, Player("Bo").Has<Teams::TeamRef>() && Player().Has<Teams::TeamRef>());
+    for (const char* name : {"Ann", "Bo"}) WAIT(Online, Player(name).Has<Teams::TeamRef>()) << name;
     CreateInput<Episodes::Spawning::Inputs::ToggleWantToPlay>(bo);
     WAIT(Online, Player("Bo").Has<Episodes::InWaitingLine>());
     Online.Services.Skip(std::chrono::seconds(10));
@@ -236,11 +235,12 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     RunTicks(130);
     Stop("waiting-line");
     ASSERT_NO_FATAL_FAILURE(AwaitMatch());
-    WAIT(Online, HasArrived(Player("Bo")) && Client().game.Find<Indices::PlayerByUser>(Online.IdOf("Bo")));
+    WAIT(Online, HasArrived(Player("Bo")));
+    WAIT(Online, Client().game.Find<Indices::PlayerByUser>(Online.IdOf("Bo")));
     Stop("match-start");
     // A friend who stands beside the player has no dot. It must not be large when it comes.
     for (const float away : {0.5f, 6.f}) {
-        const Vector3 place = Player().Get<Transforms::Position>().Value + Vector3{away, 0, 0};
+        const Vector3 place = PlaceOf(Player()) + Vector3{away, 0, 0};
         CreateCommand<Transforms::Teleport>(Online.Server(), {place}, IdOf(Player("Bo")));
         for (int tick = 0; tick < 15; ++tick) {
             RunTicks(1);

@@ -116,7 +116,7 @@ TEST_F(Tour, ShowsPinsNearFarAndAtTheEdge) {
     RunTicks(10);
     Stop("pins");
 
-    // Below a button, a pin would be half a text.
+    // A pin below a button hides, or one would see half of its text.
     const Vector2 jump = Engine::FindTouchable("Jump")->Point;
     move(text, {jump.X / Engine::Screen::Width(), jump.Y / Engine::Screen::Height(), 10});
     RunTicks(20);

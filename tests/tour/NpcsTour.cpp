@@ -17,7 +17,7 @@ protected:
         const Quaternion turn = Quaternion::LookRotation({p_at.X - p_from.X, 0, p_at.Z - p_from.Z});
         CreateCommand<Transforms::Teleport>(Online.Server(), {p_from + UP, turn}, IdOf(Player()));
         RunTicks(20);
-        WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
+        AwaitSurroundings();
     }
 };
 
@@ -42,7 +42,7 @@ TEST_F(NpcsTour, FromTheVillagersToARobotAndHomeAgain) {
     const Vector3 middle{160, 14, 160}, ahead = (middle - guide).Normalized();
     Watch(guide - ahead * 6, middle);
     Stop("npc-lane-guide");
-    // The same place on the other side.
+    // The same place before the enemy's turret.
     Watch(middle + ahead * (Distance(middle, turret) - 23), middle * 2 - turret);
     Stop("npc-danger-zone");
 
@@ -61,7 +61,8 @@ TEST_F(NpcsTour, FromTheVillagersToARobotAndHomeAgain) {
         return state ? state->Current : Animations::EAttackState::Idle;
     };
     meet("RangeRobot2", 7, [](const GameEntity& p_robot) {
-        return p_robot.Has<AI::AIState>() && p_robot.Get<AI::AIState>().State == AI::EAIState::ATTACK;
+        const auto* state = p_robot.TryGet<AI::AIState>();
+        return state && state->State == AI::EAIState::ATTACK;
     });
     meet("MeleeRobot2", 7,
          [&](const GameEntity& p_robot) { return attackState(p_robot) == Animations::EAttackState::Charging; });

@@ -3,7 +3,6 @@
 #include "data/body/TransformCommands.h"
 #include "data/combat/Health.h"
 #include "data/world/Episodes.h"
-#include "gameplay/realm/RealmUtil.h"
 #include "net/commands/CommandHandler.h"
 #include "tests/TestEpisode.h"
 #include "tests/tour/Tour.h"
@@ -17,10 +16,9 @@ TEST_F(Tour, ThroughTheHubAndTheValley) {
     EXPECT_TRUE(Player().Is<Episodes::InHQ>());
     Stop("hub-arrival");
 
-    const auto place = [&] { return Player().Get<Transforms::Position>().Value; };
-    const Vector3 start = place();
+    const Vector3 start = PlaceOf(Player());
     Hold({EKey::S}, 30);
-    EXPECT_GT(Distance(place(), start), 2);
+    EXPECT_GT(Distance(PlaceOf(Player()), start), 2);
 
     Hold({EKey::Escape});
     Tap("Mid");
@@ -43,11 +41,11 @@ TEST_F(Tour, ThroughTheHubAndTheValley) {
                  {"valley-below-bridge", {160, 13, 160.5f}, 320}};
     for (const auto& [name, at, heading] : views) {
         CreateCommand<Transforms::Teleport>(Online.Server(), {at, Quaternion::FromEuler({0, heading, 0})},
-                                            Player().Get<Id>().Value);
+                                            IdOf(Player()));
         RunTicks(30);
-        WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
+        ASSERT_NO_FATAL_FAILURE(AwaitSurroundings());
         RunTicks(60);
-        EXPECT_LT(Distance(place(), at), 4) << "he stands on the ground";
+        EXPECT_LT(Distance(PlaceOf(Player()), at), 4) << "she stands on the ground";
         Stop(name);
     }
     EXPECT_EQ(Player().Get<Avatars::Animation::AvatarPose>().Current, Avatars::Animation::EPose::Crouch)

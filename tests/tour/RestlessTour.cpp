@@ -62,7 +62,7 @@ private:
     }
     int Below(size_t p_end) { return std::uniform_int_distribution(0, static_cast<int>(p_end) - 1)(m_random); }
 
-    /// Without those that say that the connection is lost.
+    /// The errors in the log, without those that say that the connection is lost.
     std::string Errors() {
         static const std::regex LOST("[^\n]*Client connection error[^\n]*\n?");
         return std::regex_replace(Online.Match().Errors(), LOST, "");

@@ -17,6 +17,15 @@ namespace Drovix {
 using namespace Audio;
 using Engine::EKey;
 
+/// Without a system, everything is allowed.
+static void InstallPermissions(const std::optional<Native::AndroidSystem>& p_system) {
+    using namespace Native;
+    if (p_system)
+        Permissions::Install(std::make_unique<AndroidPermissions>(*p_system));
+    else
+        Permissions::Install(std::make_unique<NotSupportedPlatformPermissions>());
+}
+
 class SoundTour : public VoiceTour {
 protected:
     bool Sounds(const std::string& p_key) {
@@ -34,12 +43,15 @@ protected:
     static size_t ChannelsOf(Contexts& p_client) {
         return p_client.network.GetGroup(AllOf<Voice::VoiceChannel>()).size();
     }
+    void AwaitChannels(Contexts& p_bo, size_t p_count) {
+        for (Contexts* client : {&p_bo, &Client()}) WAIT(Online, ChannelsOf(*client) == p_count) << ChannelsOf(*client);
+    }
 };
 
 TEST_F(SoundTour, SettingsSpeakersAndARecording) {
     Contexts& bo = AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
-    WAIT(Online, Sounds("HubMusic") && Sounds("HubAmbience") && Sounds("FountainSplash"));
+    for (const char* sound : {"HubMusic", "HubAmbience", "FountainSplash"}) WAIT(Online, Sounds(sound)) << sound;
     Hold({EKey::Escape});
     WAIT(Online, Engine::FindTouchable("Audio").has_value());
     Tap("Audio");
@@ -50,7 +62,7 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
     Hold({EKey::Escape});
     Tap("Back");
 
-    WAIT(Online, ChannelsOf(bo) == 1 && ChannelsOf(Client()) == 1);
+    ASSERT_NO_FATAL_FAILURE(AwaitChannels(bo, 1));
     CreateCommand<Transforms::Teleport>(Online.Server(), {{-607, 0.3f, -611}, Quaternion::IDENTITY}, IdOf(Player()));
     CreateCommand<Transforms::Teleport>(Online.Server(), {{-606.5f, 0.3f, -607}, Quaternion::FromEuler({0, 180, 0})},
                                         IdOf(Player("Bo")));
@@ -85,21 +97,24 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
     RunTicks(10);
     Hold({EKey::Y});
     ASSERT_NO_FATAL_FAILURE(EnterMatch());
-    WAIT(Online, Sounds("MatchMusic") && !Sounds("HubMusic") && ChannelsOf(Client()) == 2 && ChannelsOf(bo) == 2);
+    WAIT(Online, Sounds("MatchMusic"));
+    WAIT(Online, !Sounds("HubMusic"));
+    ASSERT_NO_FATAL_FAILURE(AwaitChannels(bo, 2));
     CreateCommand<Transforms::Teleport>(Online.Server(), {{150, 16, 150}}, IdOf(Player("Bo")));
 
-    bool isAllowed = false;
-    using namespace Native;
-    Permissions::Install(std::make_unique<AndroidPermissions>(AndroidSystem{
-        [&](const char*) { return isAllowed; }, [](const char*, const auto& p_answered) { p_answered(); }}));
-    Hold({EKey::U});
-    EXPECT_TRUE(Client().network.Is<Voice::LocalPlayerMuted>()) << "the microphone was refused";
-    Hold({EKey::V});
-    WAIT(Online, Shows("Your microphone is off"));
-    isAllowed = true;
-    Hold({EKey::U});
-    EXPECT_FALSE(Client().network.Is<Voice::LocalPlayerMuted>());
-    Permissions::Install(std::make_unique<NotSupportedPlatformPermissions>());
+    {
+        bool isAllowed = false;
+        const Native::AndroidSystem asking{[&](const char*) { return isAllowed; },
+                                           [](const char*, const auto& p_answered) { p_answered(); }};
+        const Replaced phone(InstallPermissions, std::optional<Native::AndroidSystem>(), asking);
+        Hold({EKey::U});
+        EXPECT_TRUE(Client().network.Is<Voice::LocalPlayerMuted>()) << "the microphone was refused";
+        Hold({EKey::V});
+        WAIT(Online, Shows("Your microphone is off"));
+        isAllowed = true;
+        Hold({EKey::U});
+        EXPECT_FALSE(Client().network.Is<Voice::LocalPlayerMuted>());
+    }
 
     Service.Of(Client()).Say(TestVoice::Vowel(20).Samples);
     EXPECT_LT(PeakAt(bo), 0.001f) << "he is too far away";
@@ -184,7 +199,7 @@ protected:
         });
     }
 
-    /// So that there are warnings to hear.
+    /// The robot attacks, so that there are warnings to hear.
     void AddRobot() {
         GameEntity& robot =
             AddEntityTemplateInstance(Online.Server().game.CreateEntity(), AssetReference{"MeleeRobot2"});
@@ -240,7 +255,7 @@ TEST_F(MixTour, DISABLED_TwoMinutesOfAMatch) {
     RunTicks(10);
     Hold({EKey::Y});
     ASSERT_NO_FATAL_FAILURE(EnterMatch());
-    WAIT(Online, ChannelsOf(Client()) == 2 && ChannelsOf(bo) == 2);
+    ASSERT_NO_FATAL_FAILURE(AwaitChannels(bo, 2));
     Newcomer ann(Client(), 1), companion(bo, 2);
     m_isRecording = true;
     Service.Of(Client()).Played.clear();

@@ -12,8 +12,8 @@ using Engine::EKey;
 using testing::HasSubstr;
 using TelemetryTour = Tour;
 
-/// The path of a file with that name in the user's data; empty when there is none.
-static std::string FileNamed(const char* p_name) {
+/// The content of the file with that name in the user's data; empty when there is none.
+static std::string ContentOf(const char* p_name) {
     for (const auto& file : std::filesystem::recursive_directory_iterator(DeviceFolders::Current->Data))
         if (file.path().filename() == p_name) return *ReadDeviceFile(file.path());
     return "";
@@ -36,25 +36,26 @@ TEST_F(TelemetryTour, AReportIsSentAndADeveloperLooksInside) {
     Stop("report-form");
     Tap("Submit");
     WAIT(Online, !Client().uI.Is<Reporting::UI::UserReportMenu>());
-    EXPECT_THAT(FileNamed("report.json"),
+    EXPECT_THAT(ContentOf("report.json"),
                 testing::AllOf(HasSubstr(R"("Summary":"The fountain is dry")"),
                                HasSubstr(R"({"Name":"Category","Value":"Bug"})"), HasSubstr(Online.IdOf("Ann"))));
-    EXPECT_THAT(FileNamed("screenshot.jpg"), testing::StartsWith("\xFF\xD8"));
-    EXPECT_THAT(FileNamed("gamecontextdump.json"), HasSubstr("LocalPlayer"));
+    EXPECT_THAT(ContentOf("screenshot.jpg"), testing::StartsWith("\xFF\xD8"));
+    EXPECT_THAT(ContentOf("gamecontextdump.json"), HasSubstr("LocalPlayer"));
 
     Hold({EKey::F3});
-    WAIT(Online, Engine::FindTouchable("Charts") && Client().game.HasUnique<Reporting::MemoryInfo>());
+    WAIT(Online, Engine::FindTouchable("Charts").has_value());
+    WAIT(Online, Client().game.HasUnique<Reporting::MemoryInfo>());
     Tap("DisplayCharts");
     Tap("DisplayActions");
     UI::Hints::HintsUtil::CheckHint(UI::Hints::EHintType::TapOnPlay);
     Tap("ResetHints");
     EXPECT_FALSE(UI::Hints::HintsUtil::IsAlreadySeen(UI::Hints::EHintType::TapOnPlay));
-    const Vector3 before = Player().Get<Transforms::Position>().Value;
+    const Vector3 before = PlaceOf(Player());
     Tap("SendJoystick");
-    EXPECT_NE(Player().Get<Transforms::Position>().Value, before);
+    EXPECT_NE(PlaceOf(Player()), before);
     Tap("LocalDump");
-    EXPECT_THAT(FileNamed("Game.json"), HasSubstr("LocalPlayer"));
-    EXPECT_THAT(FileNamed("Game.json"), testing::Not(HasSubstr(*Client().dBIO.Unique<DB::AuthToken>().Token)));
+    EXPECT_THAT(ContentOf("Game.json"), HasSubstr("LocalPlayer"));
+    EXPECT_THAT(ContentOf("Game.json"), testing::Not(HasSubstr(*Client().dBIO.Unique<DB::AuthToken>().Token)));
     RunTicks(80);
     Stop("debug-hud");
     Tap("SwitchTrees");

@@ -66,7 +66,7 @@ void ExpectNothingUnderTheRestingThumb() {
 
 }
 
-/// On a telephone: no key and no mouse, and text comes from its own keyboard.
+/// Plays as on a telephone: without key or mouse, and text comes from the telephone's own keyboard.
 class ThumbsTour : public Tour {
 protected:
     ThumbsTour() : Tour(TestMatch::WithOnboarding(TestMatch::ConfigsWithRealm())) {}
@@ -156,7 +156,7 @@ void ThumbsTour::ReachButtonsBeforePins() {
 
 void ThumbsTour::Move() {
     const auto place = [this] { return Player().Get<Position>().Value; };
-    const auto heading = [this] { return Player().Get<Rotation>().Value.EulerAngles().Y; };
+    const auto heading = [this] { return AnglesOf(Player()).Y; };
     const auto pose = [this] { return Player().Get<Avatars::Animation::AvatarPose>().Current; };
     const Vector3 start = place();
     const float looked = heading();
@@ -230,7 +230,7 @@ protected:
 /// One thumb walks, the other one fires and aims.
 void ThumbsMatchTour::FightOnTheRun() {
     const Vector3 place = PlaceOf(Player());
-    const float heading = Player().Get<Rotation>().Value.EulerAngles().Y;
+    const float heading = AnglesOf(Player()).Y;
     const auto shots = Weapon().Get<WeaponMagazine>().Current;
     const Vector2 stick = At(0.15f, 0.3f), trigger = PlaceOfButton("Focus");
     Feed::Touch(0, stick);
@@ -243,7 +243,7 @@ void ThumbsMatchTour::FightOnTheRun() {
     }
     Stop("thumbs-on-the-run");
     EXPECT_GT(Distance(PlaceOf(Player()), place), 1.5f);
-    EXPECT_GT(std::abs(std::remainder(Player().Get<Rotation>().Value.EulerAngles().Y - heading, 360.f)), 10);
+    EXPECT_GT(std::abs(std::remainder(AnglesOf(Player()).Y - heading, 360.f)), 10);
     EXPECT_LT(Weapon().Get<WeaponMagazine>().Current, shots);
     for (const int finger : {0, 1}) Feed::Lift(finger);
     RunTicks(15);

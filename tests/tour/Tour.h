@@ -114,19 +114,24 @@ protected:
     /// Deck and team come after the player, and Play needs both.
     void AwaitDeck() {
         const auto hasFullDeck = [this] {
-            const GameEntity* deck = Client().game.Find<Indices::CardsDeck>(Player().Get<Id>().Value);
+            const GameEntity* deck = Client().game.Find<Indices::CardsDeck>(IdOf(Player()));
             const size_t full = Client().config.Unique<Cards::CardsConfigComponent>().DeckSize;
             return deck && deck->Get<Cards::CardsDeck>().Cards.size() == full;
         };
-        WAIT(Online, hasFullDeck() && Player().Has<Teams::TeamRef>());
+        WAIT(Online, hasFullDeck());
+        WAIT(Online, Player().Has<Teams::TeamRef>());
     }
     void AwaitMatch() {
         // The services wait some seconds for more players.
         Online.Services.Skip(std::chrono::seconds(10));
         WAIT(Online, HasArrived(Player()));
         RunTicks(15);
-        WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
+        ASSERT_NO_FATAL_FAILURE(AwaitSurroundings());
         RunTicks(30);
+    }
+    /// Waits until the client shows the part of the world in which its player is.
+    void AwaitSurroundings() {
+        WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
     }
 
     /// Before Ann arrives: another player of her faction in the hub. Its client is neither seen nor touched, and plays

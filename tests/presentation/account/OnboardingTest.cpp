@@ -77,7 +77,8 @@ TEST_F(Start, ComesBackWhenTheServicesRefuseThePlayerAndThenAnotherOneCanPlay) {
         const GameEntity* player = LocalPlayerOf(client.game);
         return player && player->Get<UserRef>().UserID == p_user && !client.uI.HasUnique<Onboarding>();
     };
-    WAIT(Online, plays(ann) && client.dB.HasUnique<DB::Shop::ShopContent>());
+    WAIT(Online, plays(ann));
+    WAIT(Online, client.dB.HasUnique<DB::Shop::ShopContent>());
     std::string card;
     {
         Services::Call call(Online.Services.Store());
@@ -102,8 +103,8 @@ TEST_F(Start, ComesBackWhenTheServicesRefuseThePlayerAndThenAnotherOneCanPlay) {
                                            &Cards::CardInstance::InstanceId) == 1;
     };
     WAIT(Online, plays(bob) && hasCard());
-    WAIT(Online,
-         client.dB.HasUnique<DB::Shop::ShopContent>() && client.dB.Find<Indices::DBId>(bob)->Has<DB::OwnedItems>());
+    WAIT(Online, client.dB.HasUnique<DB::Shop::ShopContent>());
+    WAIT(Online, client.dB.Find<Indices::DBId>(bob)->Has<DB::OwnedItems>());
     EXPECT_FALSE(Online.Server().network.Find<Indices::UniqueUserRef>(ann)) << "her place must be free";
 }
 
@@ -210,12 +211,13 @@ TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasA
     Type("Rosa");
     RunTicks(45);
     Online.Services.Heal();
-    WAIT(Online, !player.Has<Players::InFTUe>() && !FindTouchable("NameField"));
+    WAIT(Online, !player.Has<Players::InFTUe>());
+    WAIT(Online, !FindTouchable("NameField"));
     RunTicks(30);
     EXPECT_FALSE(client.uI.HasUnique<Players::UI::ChangeNameMenu>());
 }
 
-/// Nobody would fill in a form for it.
+/// Nobody would fill in a form for a bot.
 TEST(StartOfABot, GoesOnTryingWhenItIsRefused) {
     constexpr const char* SIGN_IN = "auth.v1.LoginPassword";
     TestServices services;
@@ -305,7 +307,6 @@ TEST(DiscordOnboardingStep, InvitesOnceAndReportsOnlyWhoWent) {
         EXPECT_TRUE(chain.IsOver());
         EXPECT_EQ(opened, joins ? "https://chat.invalid" : "");
         EXPECT_EQ(witness.Ends, joins ? 1 : 0);
-        SettingsStore::DeleteAll();
     }
 }
 
@@ -387,7 +388,7 @@ TEST(BackgroundVideoStep, PlaysBehindTheNextStepsUntilItIsReachedAgain) {
     const TestFolder folder;
     const std::string file = folder / "backdrop.y4m";
     const std::string frame = "FRAME\n" + std::string(16 * 8 * 3, 'x');
-    std::ofstream(file) << "YUV4MPEG2 W16 H8 F1:10 C444\n" << frame << frame;  // 20 s, longer than a busy machine needs
+    std::ofstream(file) << "YUV4MPEG2 W16 H8 F1:10 C444\n" << frame << frame;  // 20 s, longer than the test
     Chain chain(R"({"Name": "Video", "Size": 1, "RawImage": {}, "VideoPlayer": {}},
         {"Name": "Step", "IsActive": false, "BackgroundVideoStep": {"Next": "Title", "File": ")" +
                 file + R"("}},

@@ -2,6 +2,7 @@
 
 #include "engine/render/MeshRenderers.h"
 #include "tests/TestOnline.h"
+#include "tests/support/Patience.h"
 #include "tests/support/TestServer.h"
 
 namespace Drovix::DB {
@@ -25,8 +26,10 @@ TEST(OnlinePicture, TakesThePlaceOfThePlaceholderWhileItIsEnabled) {
     material.SetTexture("_BaseMap", placeholder);
     const auto shown = [&] { return material.GetTexture("_BaseMap"); };
     const auto wait = [&](const std::function<bool()>& p_isSo) {
-        return match.RunUntil([&] { return std::this_thread::sleep_for(std::chrono::milliseconds(1)), p_isSo(); },
-                              20'000);
+        return StepUntil(p_isSo, [&] {
+            match.RunTicks(1);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        });
     };
 
     auto& poster = wall.Add<OnlinePicture>(OnlinePictureSettings{EFaction::Occult, "poster"});

@@ -16,26 +16,30 @@
 namespace Drovix::UI {
 namespace {
 
-TEST(SettingsMenu, AnAccountIsDeletedOnlyAfterAYesAndLoggedOutOnlyThen) {
-    TestOnline online;
-    online.AddPlayer("Ann");
+struct AccountSettings : testing::Test, TestHands {
+    void RunTicks(int p_ticks) override { Online.RunTicks(p_ticks); }
+
+    TestOnline Online;
+};
+
+TEST_F(AccountSettings, AnAccountIsDeletedOnlyAfterAYesAndLoggedOutOnlyThen) {
+    Online.AddPlayer("Ann");
     const auto tap = [&](const char* p_button) {
-        WAIT(online, Engine::FindTouchable(p_button).has_value());
-        online.Match().RunTicks(10);
+        WAIT(Online, Engine::FindTouchable(p_button).has_value());
+        RunTicks(10);
         Engine::Feed::Touch(0, Engine::FindTouchable(p_button)->Point);
         Engine::Feed::Lift(0);
-        online.Match().RunTicks(3);
+        RunTicks(3);
     };
-    const auto isDeleted = [] { return TestHands::Shows("Your account is deleted. Close the game to leave."); };
-    online.Services.Fail("user.v1.Users/Delete", Services::EStatus::Internal, 1);
+    const auto isDeleted = [] { return Shows("Your account is deleted. Close the game to leave."); };
+    Online.Services.Fail("user.v1.Users/Delete", Services::EStatus::Internal, 1);
     for (const char* button : {"Settings", "Delete account", "No", "Delete account", "Yes"}) tap(button);
-    WAIT(online, TestHands::Shows("Your account could not be deleted. Try again."));
-    EXPECT_TRUE(online.Match().Log.Contains("Failed to delete the account"));
+    WAIT(Online, Shows("Your account could not be deleted. Try again."));
+    EXPECT_TRUE(Online.Match().Log.Contains("Failed to delete the account"));
     EXPECT_FALSE(isDeleted());
     for (const char* button : {"Delete account", "Yes"}) tap(button);
-    WAIT(online, isDeleted());
-    EXPECT_EQ(online.Services.CallsTo("user.v1.Users/Delete"), 2);
-    Engine::Feed::Reset();
+    WAIT(Online, isDeleted());
+    EXPECT_EQ(Online.Services.CallsTo("user.v1.Users/Delete"), 2);
 }
 
 using SettingsPanels = TestDesk;

@@ -36,9 +36,11 @@ struct VoiceChat : testing::Test {
         for (; p_ticks > 0; --p_ticks) Match.RunTicks(1), Service.RunTick();
     }
     size_t ChannelsOf(int p_client) { return Match.Client(p_client).network.GetGroup(AllOf<VoiceChannel>()).size(); }
-    bool AwaitChannels(size_t p_count) {
-        return Match.RunUntil(
-            [&] { return ChannelsOf(0) == p_count && ChannelsOf(1) == p_count && ChannelsOf(2) == p_count; }, 3000);
+    testing::AssertionResult AwaitChannels(size_t p_count) {
+        for (const int client : {0, 1, 2})
+            if (!Match.RunUntil([&] { return ChannelsOf(client) == p_count; }, 3000))
+                return testing::AssertionFailure() << "client " << client << " has " << ChannelsOf(client);
+        return testing::AssertionSuccess();
     }
     void Place(int p_client, Vector3 p_place) {
         CreateCommand<Transforms::Teleport>(Match.Server(), {p_place}, IdOf(Players.OnServer(p_client)));
@@ -160,7 +162,8 @@ TEST_F(VoiceChat, TheServerSignsOnlyForTheSendersUserAndChannels) {
     const std::string time = ServiceTime();
     const auto isSigned = [&](int p_user, Text p_channel, const std::string& p_time) {
         TokenRequest request(Match.Client(0), TestPlayers::NameOf(p_user), std::move(p_channel), p_time);
-        return Match.RunUntil([&] { return request.Poll() != nullptr; }) && request.Poll()->Token.has_value();
+        EXPECT_TRUE(Match.RunUntil([&] { return request.Poll() != nullptr; })) << "a refusal is an answer too";
+        return request.Poll() && request.Poll()->Token.has_value();
     };
     EXPECT_TRUE(isSigned(0, channelOf(0), time));
     EXPECT_FALSE(isSigned(0, channelOf(2), time));

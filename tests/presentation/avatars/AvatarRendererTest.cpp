@@ -32,7 +32,7 @@ TEST_F(AvatarRendererTest, EveryItemCanBeWornInItsColourWithoutTouchingOtherAvat
         if (item.Palette) {
             EXPECT_EQ(renderer.GetColor(item.BodyPart()), (*item.Palette)[2]) << name;
         }
-        // The player's own items come first after the body.
+        // Material 0 is the skin. The player's own items come next, before those of the default look.
         if (item.Asset.Mesh && item.Palette) {
             EXPECT_EQ(renderer.BodyRenderer()->SharedMaterial(1)->GetColor("_BaseColor"), (*item.Palette)[2]) << name;
         }

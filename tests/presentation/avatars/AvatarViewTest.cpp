@@ -70,12 +70,13 @@ TEST_F(AvatarViewTest, TheOwnAvatarIsArmsBelowTheCameraButForAnEmote) {
     Read("top_tunic");
     Settle();
     const Engine::Object& avatar = ViewOf(0).Renderer()->Owner();
-    const auto isArms = [&] {
-        return avatar.Name() == "LocalPlayerAvatar" && avatar.Parent()->Find<Engine::Camera>() &&
-               avatar.LocalPosition() == Vector3{0, -1.6f, 0.2f} &&
-               ViewOf(0).Renderer()->BodyRenderer()->GetMesh()->SubMeshes.size() == 1;
+    const auto expectArms = [&] {
+        ASSERT_EQ(avatar.Name(), "LocalPlayerAvatar");
+        EXPECT_TRUE(avatar.Parent()->Find<Engine::Camera>());
+        EXPECT_EQ(avatar.LocalPosition(), (Vector3{0, -1.6f, 0.2f}));
+        EXPECT_EQ(ViewOf(0).Renderer()->BodyRenderer()->GetMesh()->SubMeshes.size(), 1u);
     };
-    EXPECT_TRUE(isArms());
+    expectArms();
     Steer({0, 1}, 20);
     Match.RunTicks(10);
 
@@ -84,7 +85,8 @@ TEST_F(AvatarViewTest, TheOwnAvatarIsArmsBelowTheCameraButForAnEmote) {
     EXPECT_EQ(avatar.Name(), "Avatar");
     EXPECT_LT(Distance(avatar.WorldPosition(), PlaceOf(OnClient())), 0.01f);
     Match.RunTicks(40);
-    EXPECT_TRUE(isArms());
+    SCOPED_TRACE("after the emote");
+    expectArms();
     EXPECT_EQ(Match.Errors(), "");
 }
 

@@ -39,7 +39,7 @@ struct FourBefore {
     std::vector<AvatarRenderer*> Four;
 };
 
-/// The nearest place where simple figures are drawn. Nobody may see when one takes the place of the other.
+/// The avatars stand as near as simple figures are ever drawn. Nobody may see when one takes the place of an avatar.
 TEST(SimpleFigure, LooksLikeTheAvatarFromAfar) {
     const FourBefore scene(29);
     constexpr int32_t WIDTH = FourBefore::WIDTH, HEIGHT = FourBefore::HEIGHT;
@@ -72,7 +72,7 @@ static float Difference(const Engine::Pixels& p_one, const Engine::Pixels& p_oth
     return static_cast<float>(different) / static_cast<float>(p_one.Values.size());
 }
 
-/// Where two layers lie on each other, the order of drawing decides.
+/// So many pixels may differ: where two layers of clothes lie on each other, the order of drawing decides.
 static constexpr float HARDLY_ANY = 1 / 2000.f;
 
 TEST(JoinedClothes, LookAsTheyDoOneByOne) {

@@ -78,7 +78,7 @@ TEST_F(ControlsTest, TheStickAppearsWhereTheFingerLandedHoweverSlowTheFrame) {
     Match.RunTicks(2);
     Feed::Touch(0, {300, 200});
     Touches::Update();
-    EXPECT_TRUE(Touches::Fingers()[0]->StartedOverGui()) << "its first motion would turn the head";
+    EXPECT_TRUE(Touches::Fingers()[0]->StartedOverGui()) << "or the finger's first motion would turn the head";
     Feed::Touch(0, {300, 260});
     Match.RunTicks(2);
     const Object* stick = nullptr;

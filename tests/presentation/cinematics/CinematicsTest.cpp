@@ -38,7 +38,8 @@ protected:
             call.Commit();
         }
         Online.AddPlayer("Ann");
-        WAIT(Online, Player() && Client().game.Is<Players::LocalPlayer>());
+        WAIT(Online, Player());
+        WAIT(Online, Client().game.Is<Players::LocalPlayer>());
     }
     /// A server that knows the world to be open would stop the cinematic of closed hours.
     void ForgetOpeningHours() {

@@ -226,14 +226,14 @@ TEST_F(ArmedPlayer, MayPressAMomentTooEarly) {
 TEST_F(ArmedPlayer, StopsFiringAlthoughTheInputThatSaysSoWasLost) {
     Hold({EKey::MouseLeft}, 5);
     RunTicks(10);
-    WeaponOf(0).Set<Holdables::HoldableInFocus>(true);  // as the server would have it
+    WeaponOf(0).Set<Holdables::HoldableInFocus>(true);  // the server doesn't know that the button was released
     RunTicks(60);
     EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>());
 }
 
 TEST_F(ArmedPlayer, StopsBlockingAlthoughTheInputThatSaysSoWasLost) {
     Equip("Bat");
-    WeaponOf(0).Replace<Blocking>({true});  // as the server would have it
+    WeaponOf(0).Replace<Blocking>({true});  // the server doesn't know that the button was released
     RunTicks(30);
     EXPECT_FALSE(Combat::WeaponUtil::IsBlocking(&WeaponOf(0)));
 }

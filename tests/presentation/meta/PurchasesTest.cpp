@@ -26,14 +26,19 @@ struct Purchases : testing::Test {
     void Earn(int p_money, uint32_t p_points) {
         Online.Server().dBIO.CreateEntity().Add<DB::Bank::WalletOperationRequest>({AnnId, p_money});
         Online.Server().dBIO.CreateEntity().Add<DB::Progression::UserPoints>({AnnId, p_points});
-        WAIT(Online, Money() == p_money && Pass() && Pass()->Points == static_cast<int>(p_points));
+        WAIT(Online, Money() == p_money);
+        WAIT(Online, Pass() && Pass()->Points == static_cast<int>(p_points));
     }
     /// Waits until Ann's client and the services have this money and these cards.
     void AwaitHoldings(int64_t p_money, size_t p_cards) {
         const auto collections = Ann->game.GetGroup(AllOf<Cards::CardsCollection>());
-        WAIT(Online, Money() == p_money && Ann->dB.HasUnique<DB::Shop::ShopContent>() && collections.size() == 1 &&
-                         collections.Single()->Get<Cards::CardsCollection>().Cards.size() == p_cards &&
-                         collections.Single()->Get<Cards::CardsDeck>().Cards.size() == STARTERS);
+        const auto hasCards = [&] {
+            const GameEntity* cards = collections.size() == 1 ? collections.Single() : nullptr;
+            return cards && cards->Get<Cards::CardsCollection>().Cards.size() == p_cards &&
+                   cards->Get<Cards::CardsDeck>().Cards.size() == STARTERS;
+        };
+        WAIT(Online, Money() == p_money && Ann->dB.HasUnique<DB::Shop::ShopContent>() && hasCards())
+            << "money: " << Money() << ", has the cards: " << hasCards();
         EXPECT_EQ(Online.Stored("SELECT MAX(money) || ' ' || (SELECT COUNT(*) FROM cards) FROM users"),
                   std::to_string(p_money) + " " + std::to_string(p_cards));
     }
@@ -69,8 +74,11 @@ TEST_F(Purchases, WhatIsPaidForArrivesThoughTheShelfCannotBeReadAndOutlastsARest
     Online.Services.Fail("shop.v1.Shop/GetBoosterPacks", Status::Internal, 1);
     CreateInput<BuyFromBoosterPacks>(*Ann, {0});
     AwaitHoldings(5, STARTERS + BOOSTER_CARDS);
-    WAIT(Online, Ann->uI.HasUnique<CardsBoosterOverlay>() &&
-                     Ann->uI.Unique<CardsBoosterOverlay>().CardInstances.size() == BOOSTER_CARDS);
+    const auto isUnpacked = [&] {
+        const auto* overlay = Ann->uI.TryUnique<CardsBoosterOverlay>();
+        return overlay && overlay->CardInstances.size() == BOOSTER_CARDS;
+    };
+    WAIT(Online, isUnpacked());
 
     Online.StopServer(0);
     Online.Services.Stop();
@@ -88,22 +96,26 @@ TEST_F(Purchases, TheSecondOfTwoBoostersIsShownAfterTheFirst) {
     Earn(480, 1);
     CreateInput<BuyFromBoosterPacks>(*Ann, {0});
     CreateInput<BuyFromBoosterPacks>(*Ann, {1});
-    WAIT(Online, isShown("BoosterValley") && Online.Services.CallsTo("shop.v1.Shop/BuyBooster") == 2);
-    Online.RunTicks(60);  // before, a replay would open the first one again
+    WAIT(Online, isShown("BoosterValley"));
+    WAIT(Online, Online.Services.CallsTo("shop.v1.Shop/BuyBooster") == 2);
+    Online.RunTicks(60);  // until then, a replay would open the first booster again
     CreateInput<Cards::UI::Inputs::CloseCardsBoosterOverlay>(*Ann);
     WAIT(Online, isShown("BoosterRoyal"));
     AwaitHoldings(0, STARTERS + BOOSTER_CARDS + 5);
 }
 
 TEST_F(Purchases, EachStepOfThePassIsGrantedOnceHoweverOftenItIsClaimed) {
-    // Money, a booster and a card.
-    Earn(1, 600);
+    Earn(1, 600);  // enough for three steps, which give money, a booster and a card
     Online.Services.Fail("progression.v3.UserProgressions/ClaimReward", Status::Internal, 1);
     for (int claims = 0; claims < 6; ++claims, Online.RunTicks(1)) CreateInput<Progression::Inputs::ClaimReward>(*Ann);
     WAIT(Online, Online.Services.CallsTo("progression.v3.UserProgressions/ClaimReward") == 6);
     AwaitHoldings(1 + PRICE, STARTERS + BOOSTER_CARDS + 1);
     EXPECT_EQ(Pass()->ClaimedStep, 3);
-    WAIT(Online, Ann->uI.HasUnique<GettingRewardOverlay>() && Ann->uI.Unique<GettingRewardOverlay>().Reward.Money);
+    const auto isMoneyShown = [&] {
+        const auto* overlay = Ann->uI.TryUnique<GettingRewardOverlay>();
+        return overlay && overlay->Reward.Money;
+    };
+    WAIT(Online, isMoneyShown());
 }
 
 TEST_F(Purchases, WhatWasDoneShowsThoughItsReplyIsLost) {
@@ -164,7 +176,7 @@ TEST_F(Purchases, OnlyAnAdminGetsABoosterForNothing) {
     AwaitHoldings(0, STARTERS + 5);
     WAIT(Online, Ann->uI.Unique<CardsBoosterOverlay>().BoosterId == "BoosterRoyal");
 
-    Online.RunTicks(60);  // before, a replay would open the cards again
+    Online.RunTicks(60);  // until then, a replay would open the cards again
     CreateInput<Cards::UI::Inputs::CloseCardsBoosterOverlay>(*Ann);
     WAIT(Online, IsEmpty(Ann->uI.Unique<CardsBoosterOverlay>().BoosterId));
     CreateInput<Cards::Inputs::AdminShowBoosterUnpacking>(*Ann);

@@ -22,7 +22,8 @@ using Engine::FindTouchable;
 struct Wardrobe : testing::Test, TestHands {
     void SetUp() override {
         Online.Server().game.Set<Realms::RealmSpawned>(true);
-        WAIT(Online, Player() && Player()->Has<AvatarId>() && Ann.uI.HasUnique<Drovix::UI::CustoItemList>());
+        WAIT(Online, Player() && Player()->Has<AvatarId>());
+        WAIT(Online, Ann.uI.HasUnique<Drovix::UI::CustoItemList>());
         CreateInput<Inputs::OpenAvatarCustomization>(Ann);
         WAIT(Online, FindTouchable("hair_ponytail").has_value());
         RunTicks(15);
@@ -46,7 +47,8 @@ TEST_F(Wardrobe, SellsAllThatHasAPriceThereAndThePlayerWearsItAtOnce) {
     Tap("Shoes");
     Tap("150");
     Tap("Buy");
-    WAIT(Online, Owns("shoes_fur") && !FindTouchable("150"));
+    WAIT(Online, Owns("shoes_fur"));
+    WAIT(Online, !FindTouchable("150"));
     WAIT(Online, Ann.game.Find<Indices::UserWallet>(ann)->Get<Bank::UserWallet>().Money == 9850);
     EXPECT_TRUE(Ann.uI.Unique<Progression::UI::GettingRewardOverlay>().Reward.AvatarAsset);
     CreateCommand<Progression::Inputs::CloseGettingRewardOverlay>(Ann);
@@ -87,7 +89,8 @@ TEST_F(Wardrobe, ShowsThePriceThatTheHostHasRaisedBeforeItSells) {
     EXPECT_FALSE(Owns("shoes_fur"));
     Tap("190");
     Tap("Buy");
-    WAIT(Online, Owns("shoes_fur") && money() == 810);
+    WAIT(Online, Owns("shoes_fur"));
+    WAIT(Online, money() == 810);
 }
 
 TEST_F(Wardrobe, WhatWasTriedOnIsNotNewAgainAfterALostConnection) {

@@ -4,6 +4,7 @@
 #include "engine/render/Lighting.h"
 #include "engine/render/Material.h"
 #include "presentation/rendering/GlobalShaderProperties.h"
+#include "tests/engine/TestScene.h"
 #include "tests/gameplay/body/TestPlayers.h"
 
 namespace Drovix::Rendering {
@@ -12,23 +13,26 @@ namespace {
 TEST(GlobalLighting, FollowsThePlayerBetweenHubAndMatchUnlessItIsTakenOver) {
     TestPlayers players;
     GameContext& game = players.Match.Client().game;
-    const auto shows = [&](const GameEntity* p_set) {
+    // Names the parts of the light that differ from that set.
+    const auto differences = [&](const GameEntity* p_set) {
         players.Match.RunTicks(10);
         const Color zenith = Engine::Material::Named(*p_set->Get<Skybox>().Authored.Guid)->GetColor("_ZenithColor");
-        return Engine::DirectionalLight::Sun()->Get().Color == p_set->Get<Light>().Color &&
-               Engine::Lighting().FogColor == p_set->Get<Fog>().TopColor &&
-               Engine::Lighting().Sky->GetColor("_ZenithColor") == zenith;
+        std::string parts;
+        if (Engine::DirectionalLight::Sun()->Get().Color != p_set->Get<Light>().Color) parts += "sun ";
+        if (Engine::Lighting().FogColor != p_set->Get<Fog>().TopColor) parts += "fog ";
+        if (Engine::Lighting().Sky->GetColor("_ZenithColor") != zenith) parts += "sky ";
+        return parts;
     };
     const GameEntity *hub = game.UniqueEntity<HQLight>(), *match = game.UniqueEntity<ExplorationLight>();
-    EXPECT_TRUE(shows(match));
-    EXPECT_FALSE(shows(hub));
+    EXPECT_EQ(differences(match), "");
+    EXPECT_NE(differences(hub), "");
     GameEntity& zone = players.Match.Server().game.CreateEntity();
     zone.Set<Episodes::HQ>(true);
     zone.Add<Zones::Zone>({{{-9, -9}, {9, -9}, {9, 9}, {-9, 9}}, {}, {1}, {}, 30});
-    EXPECT_TRUE(shows(hub));
+    EXPECT_EQ(differences(hub), "");
     game.Set<PreventLightingComputation>(true);
     zone.Set<Episodes::HQ>(false);
-    EXPECT_TRUE(shows(hub));
+    EXPECT_EQ(differences(hub), "");
 
     const auto day = Engine::Material::Named("DaySky"), evening = Engine::Material::Named("EveningSky");
     game.UniqueEntity<Sun>()->Add<SkyboxTransition>({*evening, *day, 0.5f});
@@ -36,17 +40,19 @@ TEST(GlobalLighting, FollowsThePlayerBetweenHubAndMatchUnlessItIsTakenOver) {
     EXPECT_NEAR(Engine::Lighting().Sky->GetColor("_ZenithColor").B,
                 (day->GetColor("_ZenithColor").B + evening->GetColor("_ZenithColor").B) / 2, 0.01f);
     game.Set<PreventLightingComputation>(false);
-    EXPECT_TRUE(shows(match));
+    EXPECT_EQ(differences(match), "");
     EXPECT_EQ(players.Match.Errors(), "");
 }
 
-TEST(GlobalShaderProperties, TurnTheWindAsFastAtAnyFrameRate) {
+using WindTest = Engine::TestScene;
+
+TEST_F(WindTest, TurnsAsFastAtAnyFrameRate) {
     GlobalShaderProperties::Init();
+    Engine::ShaderGlobals().SetFloat("_WindTime", 0);
     const Replaced wind([](float p_frequency) { GlobalShaderProperties::SetWindProperties(p_frequency, 1); }, 0.0f,
                         0.3f);
     for (int frame = 0; frame < 32; ++frame) Engine::RunFrame(1 / 240.);
     EXPECT_NEAR(Engine::ShaderGlobals().GetFloat("_WindTime"), 0.2f, 1e-5f);
-    Engine::ClearScenes();
 }
 
 }

@@ -30,7 +30,7 @@ TEST(LocalizationFeature, LetsTextsNameTheLocalPlayer) {
         match.RunTicks();
         EXPECT_EQ(text.Text(), "Ann/18,000,000,000,000,000,000/-5");
     }
-    EXPECT_TRUE(Localization::LocalizationManager::GlobalVariables().empty()) << "those of the next match come first";
+    EXPECT_TRUE(Localization::LocalizationManager::GlobalVariables().empty()) << "or the next match would read them";
 }
 
 TEST(LocalizationFeature, LetsTextsNameTheKeysOfThePlayersKeyboard) {

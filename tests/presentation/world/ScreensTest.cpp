@@ -55,7 +55,7 @@ TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
         Hold({EKey::Enter});
         return Standing::WantsToPlay(*Standing::Team(Client));
     };
-    EXPECT_FALSE(press(full)) << "the key may still be the one that has led to the town";
+    EXPECT_FALSE(press(full)) << "the player may still press the key that led to the town";
     RunTicks(60);
     // Nothing looks after the waiting line now, so nobody is sent into a match meanwhile.
     Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
@@ -190,7 +190,7 @@ TEST_F(Screens, AButtonCarriesThePlayerHomeUnlessItIsPressedAgain) {
     }
     Game.Await("home", [&] { return !Shows("Back to base: stand still"); });
     RunTicks(5);
-    EXPECT_GT(Distance(me.Get<Transforms::Position>().Value, away), 100);
+    EXPECT_GT(Distance(PlaceOf(me), away), 100);
 }
 
 TEST_F(Screens, AClosedWorldOffersAnAlertUntilThePhoneAllowsIt) {
@@ -206,7 +206,7 @@ TEST_F(Screens, AClosedWorldOffersAnAlertUntilThePhoneAllowsIt) {
     GameContext& game = Game.Server().game;
     game.DestroyUnique<TimedSessions::TimedSessionRange>();
     game.ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Closed, {}});
-    game.UniqueEntity<TimedSessions::TimedSession>()->Replace(TimeHelpers::TimerFromNow(Game.Server(), 270));
+    TimeHelpers::ReplaceTimer(*game.UniqueEntity<TimedSessions::TimedSession>(), Game.Server(), 270);
     RunTicks(20);
     for (const std::string answer : {"No", "Yes"}) {
         Tap("GetAlerted");

@@ -61,9 +61,10 @@ TEST_F(GuidanceTest, AHintStaysUntilItIsAcknowledgedAndIsWordedForTheControls) {
     Episode.Await("its end", [&] { return !Has(TapOnPlay); });
     UIEntity& overlay = *Client().uI.UniqueEntity<HintsOverlay>();
     overlay.Set<HintShownTapOnPlay>(false);
-    EXPECT_FALSE(Episode.Match.RunUntil([&] { return Has(TapOnPlay); }, 150)) << "in the next run of the program";
+    EXPECT_FALSE(Episode.Match.RunUntil([&] { return Has(TapOnPlay); }, 150))
+        << "the next run of the program doesn't show it again";
     HintsUtil::ResetHintsSeen();
-    Hold({Engine::EKey::O});  // its moment ends with a menu, and comes again after it
+    Hold({Engine::EKey::O});  // a menu ends the moment for this hint, which comes again after the menu
     Hold({Engine::EKey::Escape});
     Await(TapOnPlay);
 }
@@ -129,8 +130,7 @@ TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffTheMap) {
 TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {
     Episode.Await("its delay", [&] { return Client().uI.UniqueEntity<HintsOverlay>()->Is<HintShownTapOnPlay>(); });
     const auto pressPlay = [&] {
-        CreateCommand<Episodes::Spawning::Inputs::ToggleWantToPlay>(Episode.Server(), {},
-                                                                    Episode.OnServer().Get<Id>().Value);
+        CreateCommand<Episodes::Spawning::Inputs::ToggleWantToPlay>(Episode.Server(), {}, IdOf(Episode.OnServer()));
     };
     pressPlay();
     EXPECT_FALSE(Episode.Match.RunUntil([&] { return Has(TapOnPlay); }, 120))

@@ -87,15 +87,18 @@ TEST_F(Notices, OverAMenuStandOneAndWhatAsksSomething) {
 }
 
 TEST_F(Notices, NoneLiesOnAnotherWhileTheyComeAndGo) {
+    size_t most = 0;
     for (int tick = 0; tick < 600; ++tick) {
         if (tick % 23 == 0) CreateNotification(Client.uI, "News " + std::to_string(tick));
         Match.RunTicks(1);
         std::vector<Engine::VisibleText> news = Engine::VisibleTexts();
         std::erase_if(news, [](const auto& p_text) { return !p_text.Text.starts_with("News"); });
+        most = std::max(most, news.size());
         for (size_t i = 1; i < news.size(); ++i)
             EXPECT_FALSE(news[i].Pixels.Overlaps(news[i - 1].Pixels))
                 << news[i].Text << " on " << news[i - 1].Text << " in tick " << tick;
     }
+    EXPECT_GT(most, 1u);
 }
 
 TEST_F(Notices, TheLongestNamesFitInBothLanguages) {
