@@ -166,6 +166,26 @@ TEST(Clocks, JumpToTheServersTickOnlyWhenTheyAreFarOff) {
     }
 }
 
+TEST(Clocks, ThatAreSetBackLeaveTheClientsTimersTheirTime) {
+    TestMatch match({ETarget::Client});
+    GameContext& game = match.Client().game;
+    game.ReplaceUnique<Tick>({1'000'000});
+    game.ReplaceUnique<ServerTick>({1'000'000});
+    UIEntity &running = match.Client().uI.CreateEntity(), &over = match.Client().uI.CreateEntity();
+    running.Add<Timer>({999'400, {605}});
+    over.Add<Timer>({900'000, {30}});
+    match.RunTicks(1);
+    game.ReplaceUnique<PredictionDuration>({5});
+    game.ReplaceUnique<ServerTick>({100});
+    for (int ticks = 1; ticks < 5; ++ticks) {
+        EXPECT_FALSE(running.Is<TimerFinished>()) << ticks;
+        EXPECT_TRUE(over.Is<TimerFinished>()) << ticks;
+        match.RunTicks(1);
+    }
+    EXPECT_EQ(game.Unique<Tick>().Current, 109u);
+    EXPECT_TRUE(running.Is<TimerFinished>());
+}
+
 TEST(Clocks, StandOnOneEntityWithThePaceOfTheLoop) {
     TestMatch match({ETarget::Server, ETarget::Relay});
     match.RunTicks(2);
