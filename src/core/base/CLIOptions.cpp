@@ -88,10 +88,11 @@ bool AreTimeRanges(std::string_view p_text) {
 }
 
 void SetTimeSession(StartOptions& p_options, const std::string& p_text) {
-    const bool isRange = AreTimeRanges(p_text);
-    p_options.TimeSessionOnlineServiceDisabled = isRange || p_text == "offline";
-    if (isRange) {
-        p_options.TimeSessionRange = p_text;
+    const std::string ranges = p_text.substr(0, p_text.size() - p_text.ends_with(';'));
+    const bool areRanges = AreTimeRanges(ranges);
+    p_options.TimeSessionOnlineServiceDisabled = areRanges || p_text == "offline";
+    if (areRanges) {
+        p_options.TimeSessionRange = ranges;
         JDebug::Log(p_text + ": range");
     } else if (p_text == "offline") {
         JDebug::Log(p_text + ": default value in editor");

@@ -129,7 +129,7 @@ TEST(CLIOptions, TakeOpeningHoursInsteadOfTheOnlineService) {
         {"08:00-12:00", true},
         {"08:00-12:00;14:00-18:00", true},
         {"00:00-23:59;x", false},
-        {"08:00-12:00;", false},
+        {"08:00-12:00;;", false},
         {"08:00-12:00x", false},
         {"24:00-25:00", false},
         {"08:60-12:00", false},
@@ -143,6 +143,7 @@ TEST(CLIOptions, TakeOpeningHoursInsteadOfTheOnlineService) {
         EXPECT_EQ(options.TimeSessionRange, isRange ? StartOptions::Text(text) : std::nullopt) << text;
     }
     EXPECT_EQ(log.Lines().at(0).Text, "Drovix.CLIOptions: 08:00-12:00: range");
+    EXPECT_EQ(Parse({"--time-session", "08:00-12:00;"}).TimeSessionRange, "08:00-12:00");
 }
 
 TEST(CLIOptions, EndTheProcessWhenTheCommandLineCannotBeUnderstood) {
