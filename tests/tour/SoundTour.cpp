@@ -83,7 +83,7 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
     Tap("Stop");
     WAIT(Online, Shows("Start"));
     const auto pictures = std::filesystem::canonical("/proc/self/exe").parent_path() / "pictures";
-    copy_file(*std::filesystem::directory_iterator(DeviceFolders::Current->Videos / "Marrowvale"),
+    copy_file(*std::filesystem::directory_iterator(DeviceFolders::Current->Videos / "Marrow Vale"),
               pictures / "recording.mp4", std::filesystem::copy_options::overwrite_existing);
     Hold({EKey::Escape});
     Tap("Back");

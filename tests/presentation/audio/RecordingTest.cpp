@@ -26,7 +26,7 @@ struct Recordings : testing::Test {
     TestMatch Match{{ETarget::Server}};
     CameraRecordingManager& Manager = CameraRecordingManager::Instance();
     Engine::Camera& Camera = Engine::Object::Create("Camera").Add<Engine::Camera>();
-    const std::filesystem::path Folder = DeviceFolders::Current->Videos / "Marrowvale";
+    const std::filesystem::path Folder = DeviceFolders::Current->Videos / "Marrow Vale";
 };
 
 TEST(VideoSize, IsEvenAndNeverLargerThanTheScreen) {

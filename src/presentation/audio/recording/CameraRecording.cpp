@@ -42,7 +42,7 @@ static std::filesystem::path NewFile() {
     std::strftime(date, sizeof date, "%Y-%m-%d %H.%M.%S", localtime_r(&now, &local));
     std::filesystem::path file;
     std::error_code ignored;
-    do file = DeviceFolders::Current->Videos / "Marrowvale" / Format("%s (%d).mp4", date, ++count);
+    do file = DeviceFolders::Current->Videos / "Marrow Vale" / Format("%s (%d).mp4", date, ++count);
     while (exists(file, ignored));
     return file;
 }
