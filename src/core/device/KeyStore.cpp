@@ -3,8 +3,12 @@
 #include <sodium.h>
 
 #include <cstdio>
+#include <deque>
 #include <functional>
+#include <future>
+#include <mutex>
 #include <nlohmann/json.hpp>
+#include <ranges>
 #include <ratio>
 #include <system_error>
 
@@ -64,7 +68,8 @@ public:
     Store(const char* p_name, const ASeal& p_seal) : m_name(p_name), m_seal(p_seal) {}
 
     /// Null when absent.
-    Json Get(const std::string& p_key) const {
+    Json Get(const std::string& p_key) {
+        if (std::optional<Json> known = GetWhileWriting(p_key)) return std::move(*known);
         const DeviceFileLock lock;
         try {
             return Load().value(p_key, Json());
@@ -74,12 +79,66 @@ public:
         }
     }
 
+    /// Null deletes the key.
+    void Set(const std::string& p_key, Json p_value) {
+        if (!DeviceStores::AreWrittenInBackground) return Write(p_key, p_value);
+        const std::lock_guard lock(s_mutex);
+        s_changes.push_back({*this, p_key, std::move(p_value)});
+        if (s_changes.size() == 1) s_writing = std::async(std::launch::async, WriteChanges);
+    }
+
+    void Clear() {
+        Finish();
+        Edit([](Json& p_values) {
+            p_values.clear();
+            return true;
+        });
+    }
+
+    static void Finish() {
+        if (s_writing.valid()) s_writing.wait();
+    }
+
+private:
+    struct Change {
+        Store& Of;
+        std::string Key;
+        Json Value;
+    };
+
+    /// The value that the file will have. None when nothing is being written, because then the file is read.
+    std::optional<Json> GetWhileWriting(const std::string& p_key) const {
+        const std::lock_guard lock(s_mutex);
+        for (const Change& change : s_changes | std::views::reverse)
+            if (&change.Of == this && change.Key == p_key) return change.Value;
+        return s_changes.empty() || m_known.is_null() ? std::nullopt : std::optional(m_known.value(p_key, Json()));
+    }
+
+    static void WriteChanges() {
+        std::unique_lock lock(s_mutex);
+        for (; !s_changes.empty(); s_changes.pop_front()) {
+            const Change& change = s_changes.front();  // later ones don't move it
+            lock.unlock();
+            change.Of.Write(change.Key, change.Value);
+            lock.lock();
+        }
+    }
+
+    void Write(const std::string& p_key, const Json& p_value) {
+        Edit([&](Json& p_values) {
+            if (p_value.is_null()) return p_values.erase(p_key) > 0;
+            Json& value = p_values[p_key];
+            return value != p_value && (value = p_value, true);
+        });
+    }
+
     /// p_edit changes the values and says whether it did.
-    void Edit(const std::function<bool(Json& p_values)>& p_edit) const {
+    void Edit(const std::function<bool(Json& p_values)>& p_edit) {
         const DeviceFileLock lock;
         try {
             Json values = Load();
             if (!p_edit(values)) return;
+            Remember(values);
             // A text that is no UTF-8 would throw: its wrong bytes are replaced.
             WriteDeviceFile(File(), m_seal.Seal(values.dump(2, ' ', false, Json::error_handler_t::replace)));
         } catch (const std::system_error& error) {
@@ -87,15 +146,22 @@ public:
         }
     }
 
-private:
     std::filesystem::path File() const { return DeviceFolders::Current->Data / m_name; }
 
-    Json Load() const {
+    void Remember(const Json& p_values) {
+        const std::lock_guard lock(s_mutex);
+        m_known = p_values;
+    }
+
+    Json Load() {
         const std::optional<std::string> file = ReadDeviceFile(File());
         if (!file) return Json::object();
         const std::optional<std::string> text = m_seal.Open(*file);
         Json values = Json::parse(text.value_or(""), nullptr, false);
-        if (values.is_object()) return values;
+        if (values.is_object()) {
+            Remember(values);
+            return values;
+        }
         // The broken file is kept, so that somebody can repair it: the next change writes a new one.
         const std::string broken = File().string() + ".broken";
         JDebug::LogError(File().string() + ": cannot be understood, now named " + broken);
@@ -105,42 +171,38 @@ private:
 
     const char* const m_name;
     const ASeal& m_seal;
+    Json m_known;  // all values of the file, as far as this process knows; guarded by s_mutex
+
+    static inline std::mutex s_mutex;
+    static inline std::deque<Change> s_changes;  // guarded; the first one is being written
+    static inline std::future<void> s_writing;
 };
 
 }
 
-static const Store& Secrets() {
+static Store& Secrets() {
     static const bool isReady = sodium_init() >= 0;
     if (!isReady) throw std::runtime_error("KeyChain: no source of random numbers");
     static const SecretSeal seal;
-    static const Store store("keychain", seal);
+    static Store store("keychain", seal);
     return store;
 }
 
-static const Store& Settings() {
+static Store& Settings() {
     static const ASeal seal;
-    static const Store store("settings.json", seal);
+    static Store store("settings.json", seal);
     return store;
 }
 
-static void Set(const Store& p_store, const std::string& p_key, const Json& p_value) {
-    p_store.Edit([&](Json& p_values) {
-        Json& value = p_values[p_key];
-        return value != p_value && (value = p_value, true);
-    });
-}
-
-static void Delete(const Store& p_store, const std::string& p_key) {
-    p_store.Edit([&](Json& p_values) { return p_values.erase(p_key) > 0; });
-}
+void DeviceStores::Finish() { Store::Finish(); }
 
 static std::string TextOf(const Json& p_value, const std::string& p_default) {
     return p_value.is_string() ? p_value.get<std::string>() : p_default;
 }
 
 std::string KeyChain::GetString(const std::string& p_key) { return TextOf(Secrets().Get(p_key), ""); }
-void KeyChain::SetString(const std::string& p_key, const std::string& p_value) { Set(Secrets(), p_key, p_value); }
-void KeyChain::DeleteString(const std::string& p_key) { Delete(Secrets(), p_key); }
+void KeyChain::SetString(const std::string& p_key, const std::string& p_value) { Secrets().Set(p_key, p_value); }
+void KeyChain::DeleteString(const std::string& p_key) { Secrets().Set(p_key, nullptr); }
 bool KeyChain::KeyExist(const std::string& p_key) { return !Secrets().Get(p_key).is_null(); }
 
 KeyChainBool::KeyChainBool(std::string p_key, bool p_defaultValue, bool p_useCache)
@@ -163,30 +225,25 @@ void KeyChainBool::DeleteValue() {
 }
 
 bool SettingsStore::HasKey(const std::string& p_key) { return !Settings().Get(p_key).is_null(); }
-void SettingsStore::DeleteKey(const std::string& p_key) { Delete(Settings(), p_key); }
-void SettingsStore::DeleteAll() {
-    Settings().Edit([](Json& p_values) {
-        p_values.clear();
-        return true;
-    });
-}
+void SettingsStore::DeleteKey(const std::string& p_key) { Settings().Set(p_key, nullptr); }
+void SettingsStore::DeleteAll() { Settings().Clear(); }
 
 int32_t SettingsStore::GetInt(const std::string& p_key, int32_t p_default) {
     const Json value = Settings().Get(p_key);
     return value.is_number_integer() ? value.get<int32_t>() : p_default;
 }
-void SettingsStore::SetInt(const std::string& p_key, int32_t p_value) { Set(Settings(), p_key, p_value); }
+void SettingsStore::SetInt(const std::string& p_key, int32_t p_value) { Settings().Set(p_key, p_value); }
 
 float SettingsStore::GetFloat(const std::string& p_key, float p_default) {
     const Json value = Settings().Get(p_key);
     return value.is_number() ? value.get<float>() : p_default;
 }
-void SettingsStore::SetFloat(const std::string& p_key, float p_value) { Set(Settings(), p_key, p_value); }
+void SettingsStore::SetFloat(const std::string& p_key, float p_value) { Settings().Set(p_key, p_value); }
 
 std::string SettingsStore::GetString(const std::string& p_key, const std::string& p_default) {
     return TextOf(Settings().Get(p_key), p_default);
 }
-void SettingsStore::SetString(const std::string& p_key, const std::string& p_value) { Set(Settings(), p_key, p_value); }
+void SettingsStore::SetString(const std::string& p_key, const std::string& p_value) { Settings().Set(p_key, p_value); }
 
 int64_t SettingsStoreExtension::GetLong(const std::string& p_key, int64_t p_default) {
     if (!SettingsStore::HasKey(p_key)) return p_default;

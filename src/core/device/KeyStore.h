@@ -1,6 +1,5 @@
 // Values that the device remembers between runs: credentials and small flags in the secure store, plain settings beside
-// it. Changes are written at once. A value that cannot be written or read is logged, and counts as absent. Main thread
-// only.
+// it. A value that cannot be written or read is logged, and counts as absent. Main thread only.
 #pragma once
 #include <chrono>
 #include <cstdint>
@@ -9,6 +8,16 @@
 #include "engine/Text.h"
 
 namespace Drovix {
+
+namespace DeviceStores {
+
+/// When it is false, a change is on the disk when the call returns. That takes 10 ms, and 100 on an old computer, so a
+/// client lets another thread write, and reads its changes before they are there.
+inline bool AreWrittenInBackground = false;
+/// Waits until all changes are written.
+void Finish();
+
+}
 
 /// The secure store: one sealed file.
 namespace KeyChain {

@@ -11,6 +11,7 @@
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/base/RepeatedLines.h"
+#include "core/device/KeyStore.h"
 #include "core/device/WindowMemory.h"
 #include "core/threads/SafeExceptionHandler.h"
 #include "engine/Clock.h"
@@ -49,6 +50,7 @@ static bool OpenDisplay() try {
         Engine::Display::Open("Marrowvale", WindowMemory::Read());
     if (!Engine::Display::HasWindow()) return true;
     KeepLargeThingsApart();
+    DeviceStores::AreWrittenInBackground = true;
     SetWindowIcon();
     return true;
 } catch (const std::exception& error) {
@@ -91,6 +93,7 @@ int Main::Run(ProgramParts (*p_makeParts)()) {
     }
     Stop();
     Engine::ClearScenes();
+    DeviceStores::Finish();
     JDebug::TellLeftOutLines(true);
     return m_hasFailed ? EXIT_FAILURE : EXIT_SUCCESS;
 }

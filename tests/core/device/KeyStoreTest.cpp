@@ -133,6 +133,23 @@ TEST_F(KeyStoreTest, DatesAreFileTimes) {
     }
 }
 
+TEST_F(KeyStoreTest, ChangesAreReadWhileAnotherThreadWritesThem) {
+    SettingsStore::SetInt("Kept", 3);
+    const Replaced background(DeviceStores::AreWrittenInBackground, true);
+    for (int i = 0; i < 10; ++i) {
+        SettingsStore::SetInt("Int", i);
+        KeyChain::SetString("Text", std::to_string(i));
+        EXPECT_EQ(SettingsStore::GetInt("Int"), i);
+        EXPECT_EQ(KeyChain::GetString("Text"), std::to_string(i));
+        EXPECT_EQ(SettingsStore::GetInt("Kept"), 3);
+    }
+    SettingsStore::DeleteKey("Kept");
+    EXPECT_FALSE(SettingsStore::HasKey("Kept"));
+    DeviceStores::Finish();
+    EXPECT_EQ(Content("data/settings.json"), "{\n  \"Int\": 9\n}");
+    EXPECT_EQ(KeyChain::GetString("Text"), "9");
+}
+
 TEST_F(KeyStoreTest, ProcessesDontLoseEachOthersValues) {
     const auto write = [](const char* p_name) {
         for (int i = 0; i < 20; ++i) KeyChain::SetString(p_name + std::to_string(i), "x");
