@@ -35,15 +35,7 @@ public:
             Inbox.pop_front();
             return datagram;
         }
-        Microphone OpenMicrophone() override {
-            if (!HasMicrophone) return nullptr;
-            const auto open = std::make_shared<int>();
-            OpenedMicrophone = open;
-            return [this, open](std::vector<float>& p_samples) {
-                for (size_t i = 0; i < BLOCK; ++i, ++Spoken)
-                    p_samples.push_back(Spoken < Speech.size() ? Speech[Spoken] : 0);
-            };
-        }
+        std::unique_ptr<IMicrophone> OpenMicrophone() override { return std::make_unique<Microphone>(*this); }
         bool SetPlayer(Player p_player) override {
             Play = std::move(p_player);
             return true;
@@ -53,11 +45,25 @@ public:
         TestVoice& Voice;
         const Voip::Address Address = std::to_string(++Voice.m_lastAddress);
         std::deque<std::string> Inbox;
-        bool HasMicrophone = true;
-        std::weak_ptr<int> OpenedMicrophone;
+        std::optional<bool> HasMicrophone = true;  ///< none: it takes long to open
+        int OpenMicrophones = 0;
         std::vector<float> Speech, Played;  ///< mono, stereo
         size_t Spoken = 0;
         Player Play;
+    };
+
+    struct Microphone final : Audio::Voice::IVoiceHardware::IMicrophone {
+        explicit Microphone(Device& p_device) : Of(p_device) { ++Of.OpenMicrophones; }
+        ~Microphone() override { --Of.OpenMicrophones; }
+
+        std::optional<bool> IsThere() const override { return Of.HasMicrophone; }
+        void Read(std::vector<float>& p_samples) override {
+            if (!Of.HasMicrophone) return;
+            for (size_t i = 0; i < BLOCK; ++i, ++Of.Spoken)
+                p_samples.push_back(Of.Spoken < Of.Speech.size() ? Of.Speech[Of.Spoken] : 0);
+        }
+
+        Device& Of;
     };
 
     /// A long vowel.

@@ -27,12 +27,10 @@ static void SilenceAlsa() {
         reinterpret_cast<int (*)(Handler)>(setHandler)(IgnoreAlsaError);
 }
 
-namespace {
-
 /// Opens devices, and opens them again when they were lost. It has a thread, since that may take a while.
 class SoundDevices {
 public:
-    /// The process has one. It exists as long as somebody holds it.
+    /// The process has one. It exists as long as somebody holds it. Main thread only.
     static std::shared_ptr<SoundDevices> Open() {
         static std::weak_ptr<SoundDevices> current;
         auto devices = current.lock();
@@ -43,33 +41,47 @@ public:
     SoundDevices() {
         SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
         SilenceAlsa();
+        m_watch = std::jthread([this](const std::stop_token& p_end) { Watch(p_end); });
     }
     ~SoundDevices() {
         m_watch.request_stop();
-        if (m_watch.joinable()) m_watch.join();
+        m_watch.join();
+        RunTasks();
         SDL_AudioQuit();
     }
 
     void Add(SoundLine& p_line);
     void Remove(SoundLine& p_line);
 
+    /// Lets the thread do something that may take long. Returns at once.
+    void Do(std::function<void()> p_task) {
+        {
+            const std::lock_guard lock(m_asking);
+            m_tasks.push_back(std::move(p_task));
+        }
+        m_asked.notify_one();
+    }
+
 private:
     static constexpr auto PAUSE = 1s;  ///< between two looks at the devices
 
     void Watch(const std::stop_token& p_end);
+    bool RunTasks();
+    bool IsOneMissing();
     void OpenMissing();
     void StartDriver();
     bool AreSomeOpen() const;
 
-    std::mutex m_mutex;
-    std::condition_variable_any m_ending;
+    std::mutex m_mutex;               // held while devices are opened
     std::vector<SoundLine*> m_lines;  // guarded, like the next two
     std::string m_driver;             // the last one that had a device
     std::chrono::steady_clock::time_point m_lastHeard;
+
+    std::mutex m_asking;  // never held for long
+    std::condition_variable_any m_asked;
+    std::vector<std::function<void()>> m_tasks;  // guarded by m_asking
     std::jthread m_watch;
 };
-
-}
 
 /// The size of a block in samples. Sound servers keep several such blocks in advance, and a shot is heard only after
 /// them. Recorded sound isn't read so often.
@@ -79,11 +91,15 @@ static constexpr uint16_t PLAYED_AT_ONCE = 256, RECORDED_AT_ONCE = 1024;
 class SoundLine {
 public:
     /// Without a function that gives samples it records.
-    SoundLine(std::string p_name, int32_t p_channels, std::function<void(std::span<float>)> p_render)
-        : m_name(std::move(p_name)), m_channels(static_cast<uint8_t>(p_channels)), m_render(std::move(p_render)) {
-        m_devices->Add(*this);
+    SoundLine(SoundDevices& p_devices, std::string p_name, int32_t p_channels,
+              std::function<void(std::span<float>)> p_render)
+        : m_devices(p_devices),
+          m_name(std::move(p_name)),
+          m_channels(static_cast<uint8_t>(p_channels)),
+          m_render(std::move(p_render)) {
+        m_devices.Add(*this);
     }
-    ~SoundLine() { m_devices->Remove(*this); }
+    ~SoundLine() { m_devices.Remove(*this); }
     SoundLine(const SoundLine&) = delete;
     SoundLine& operator=(const SoundLine&) = delete;
 
@@ -141,6 +157,7 @@ private:
         static_cast<SoundLine*>(p_self)->m_render({reinterpret_cast<float*>(p_bytes), p_size / sizeof(float)});
     }
 
+    SoundDevices& m_devices;
     const std::string m_name;
     const uint8_t m_channels;
     const std::function<void(std::span<float>)> m_render;
@@ -148,14 +165,12 @@ private:
     std::atomic<SDL_AudioDeviceID> m_device = 0;
     std::mutex m_reading;  // the device must not end meanwhile
     bool m_isMissed = false;
-    const std::shared_ptr<SoundDevices> m_devices = SoundDevices::Open();
 };
 
 void SoundDevices::Add(SoundLine& p_line) {
     const std::lock_guard lock(m_mutex);
     m_lines.push_back(&p_line);
     OpenMissing();
-    if (!m_watch.joinable()) m_watch = std::jthread([this](const std::stop_token& p_end) { Watch(p_end); });
 }
 
 void SoundDevices::Remove(SoundLine& p_line) {
@@ -178,6 +193,7 @@ void SoundDevices::StartDriver() {
 }
 
 void SoundDevices::OpenMissing() {
+    if (m_lines.empty()) return;
     for (SoundLine* line : m_lines) line->CloseIfLost();
     if (!AreSomeOpen()) StartDriver();
     for (SoundLine* line : m_lines)
@@ -187,14 +203,33 @@ void SoundDevices::OpenMissing() {
     m_lastHeard = std::chrono::steady_clock::now();
 }
 
+bool SoundDevices::IsOneMissing() {
+    const std::lock_guard lock(m_mutex);
+    return std::ranges::any_of(m_lines, [](const SoundLine* p_line) { return p_line->Device() == 0; });
+}
+
+/// False when there were none.
+bool SoundDevices::RunTasks() {
+    std::vector<std::function<void()>> tasks;
+    {
+        const std::lock_guard lock(m_asking);
+        tasks.swap(m_tasks);
+    }
+    for (const auto& task : tasks) task();
+    return !tasks.empty();
+}
+
 void SoundDevices::Watch(const std::stop_token& p_end) {
     constexpr auto BLOCK = 20ms;
     auto next = std::chrono::steady_clock::now() + PAUSE;
-    std::unique_lock lock(m_mutex);
     while (!p_end.stop_requested()) {
-        const bool isUnheard =
-            std::ranges::any_of(m_lines, [](const SoundLine* p_line) { return p_line->Device() == 0; });
-        m_ending.wait_for(lock, p_end, isUnheard ? BLOCK : PAUSE, [] { return false; });
+        const auto pause = IsOneMissing() ? BLOCK : PAUSE;
+        {
+            std::unique_lock lock(m_asking);
+            m_asked.wait_for(lock, p_end, pause, [this] { return !m_tasks.empty(); });
+        }
+        if (RunTasks()) continue;
+        const std::lock_guard lock(m_mutex);
         for (SoundLine* line : m_lines) line->PlayUnheard(BLOCK);
         if (std::chrono::steady_clock::now() < next) continue;
         OpenMissing();
@@ -202,24 +237,46 @@ void SoundDevices::Watch(const std::stop_token& p_end) {
     }
 }
 
-Speakers::Speakers() {
+Speakers::Speakers() : m_devices(SoundDevices::Open()) {
     try {
         m_mix = SoundMix::Open();
     } catch (const SoundError& error) {
         WriteLog(ELogLevel::Warning, std::string("The game goes on without sound: ") + error.what());
         return;
     }
-    m_line = std::make_unique<SoundLine>("sound", SoundMix::CHANNELS,
+    m_line = std::make_unique<SoundLine>(*m_devices, "sound", SoundMix::CHANNELS,
                                          [mix = m_mix.get()](std::span<float> p_samples) { mix->Render(p_samples); });
 }
 
 Speakers::~Speakers() = default;
 bool Speakers::IsOpen() const { return m_line && m_line->Device() != 0; }
 
-Microphone::Microphone() : m_line(std::make_unique<SoundLine>("a microphone", 1, nullptr)) {}
-Microphone::~Microphone() = default;
-bool Microphone::IsOpen() const { return m_line->Device() != 0; }
+/// The line of a microphone. The thread of the devices makes it and ends it.
+struct Microphone::Recording {
+    std::mutex Lock;
+    std::unique_ptr<SoundLine> Line;  // guarded
+    std::atomic<EState> State = EState::Opening;
+};
 
-void Microphone::Read(std::vector<float>& p_samples) { m_line->Read(p_samples); }
+Microphone::Microphone() : m_devices(SoundDevices::Open()), m_recording(std::make_shared<Recording>()) {
+    m_devices->Do([&devices = *m_devices, recording = m_recording] {
+        auto line = std::make_unique<SoundLine>(devices, "a microphone", 1, nullptr);
+        const bool isOpen = line->Device() != 0;
+        const std::lock_guard lock(recording->Lock);
+        recording->Line = std::move(line);
+        recording->State = isOpen ? EState::Open : EState::Missing;
+    });
+}
+
+Microphone::~Microphone() {
+    m_devices->Do([recording = m_recording] { recording->Line.reset(); });
+}
+
+Microphone::EState Microphone::State() const { return m_recording->State; }
+
+void Microphone::Read(std::vector<float>& p_samples) {
+    const std::unique_lock lock(m_recording->Lock, std::try_to_lock);
+    if (lock && m_recording->Line) m_recording->Line->Read(p_samples);
+}
 
 }

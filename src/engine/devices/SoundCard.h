@@ -10,6 +10,7 @@
 
 namespace Drovix::Engine {
 
+class SoundDevices;
 class SoundLine;
 
 /// Plays the mix for as long as this object lives.
@@ -23,11 +24,13 @@ public:
     bool IsOpen() const;  ///< at present
 
 private:
+    const std::shared_ptr<SoundDevices> m_devices;
     std::shared_ptr<SoundMix> m_mix;
     std::unique_ptr<SoundLine> m_line;
 };
 
-/// Records for as long as this object lives: one channel, at SAMPLE_RATE.
+/// Records for as long as this object lives: one channel, at SAMPLE_RATE. Another thread opens and closes the device,
+/// because that takes several milliseconds, and seconds when the sound server is busy.
 class Microphone {
 public:
     Microphone();
@@ -35,12 +38,16 @@ public:
     Microphone(const Microphone&) = delete;
     Microphone& operator=(const Microphone&) = delete;
 
-    bool IsOpen() const;  ///< at present
+    /// Of the first try. A microphone that is lost or plugged in later doesn't change it.
+    enum class EState : uint8_t { Opening, Open, Missing };
+    EState State() const;
     /// Appends what was recorded since the last call. Never waits. One thread at a time, any.
     void Read(std::vector<float>& p_samples);
 
 private:
-    std::unique_ptr<SoundLine> m_line;
+    struct Recording;
+    const std::shared_ptr<SoundDevices> m_devices;
+    const std::shared_ptr<Recording> m_recording;
 };
 
 }

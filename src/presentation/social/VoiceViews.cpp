@@ -146,7 +146,7 @@ class SelfMuteButtonView final : public Engine::ComponentWith<SelfMuteSettings, 
         // A world without a voice service has no channels.
         const bool isEnabled = IsLinked() && Role().network.Is<VoiceEnabled>() &&
                                !Role().game.GetGroup(AllOf<VoiceChatChannelInfo>()).empty();
-        const std::pair state(isEnabled, !isEnabled || Role().network.Is<LocalPlayerMuted>() || !IsConnected());
+        const std::pair state(isEnabled, !isEnabled || IsMicrophoneOff(Role().network) || !IsConnected());
         if (std::exchange(m_shown, state) == state) return;
         m_microphone->SetInteractable(isEnabled);
         m_microphone->UpdateState(state.second);

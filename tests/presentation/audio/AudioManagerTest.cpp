@@ -283,7 +283,6 @@ TEST_F(Sounds, ReachTheSoundCard) {
     const Engine::Speakers speakers;
     Engine::Microphone microphone;
     ASSERT_TRUE(speakers.IsOpen());
-    ASSERT_TRUE(microphone.IsOpen());
     Engine::SoundMix::Current()->SetFilter(this, [&](std::span<float> p_samples, int32_t) {
         if (std::ranges::max(p_samples) > 0.1f) isHeard = true;
     });
@@ -296,6 +295,7 @@ TEST_F(Sounds, ReachTheSoundCard) {
                               std::this_thread::sleep_for(std::chrono::milliseconds(5));
                           }));
     Engine::SoundMix::Current()->SetFilter(this, nullptr);
+    EXPECT_EQ(microphone.State(), Engine::Microphone::EState::Open);
     ASSERT_GE(recorded.size(), spoken.size());
     EXPECT_TRUE(std::equal(spoken.begin(), spoken.end(), recorded.begin())) << "mono, at the rate of the mix";
 }

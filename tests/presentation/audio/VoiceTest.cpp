@@ -3,6 +3,7 @@
 #include "data/ui/Notifications.h"
 #include "data/world/Moderation.h"
 #include "presentation/audio/voice/TokenRequest.h"
+#include "presentation/audio/voice/VoiceSystem.h"
 #include "tests/TestEpisode.h"
 #include "tests/TestHands.h"
 #include "tests/TestVoice.h"
@@ -28,7 +29,7 @@ struct VoiceChat : testing::Test {
         ASSERT_TRUE(AwaitChannels(1)) << Match.Errors();
         Place(1, {0, 0.1f, 3});
         Place(2, {0, 0.1f, -3});
-        EXPECT_TRUE(Service.Of(Match.Client(0)).OpenedMicrophone.expired());
+        EXPECT_EQ(Service.Of(Match.Client(0)).OpenMicrophones, 0);
         Mute(0, 0, false);
     }
 
@@ -98,7 +99,7 @@ TEST_F(VoiceChat, IsSilentForTheOtherFactionAndUnderEachMute) {
     EXPECT_GT(Level(HeardBy(1)), 0.1f);
 
     Mute(0, 0, true);
-    EXPECT_TRUE(Service.Of(Match.Client(0)).OpenedMicrophone.expired());
+    EXPECT_EQ(Service.Of(Match.Client(0)).OpenMicrophones, 0);
     EXPECT_EQ(Level(HeardBy(1)), 0);
     Mute(0, 0, false);
     Players.OnServer(0).Set<Moderation::ForceMuted>(true);
@@ -113,6 +114,19 @@ TEST_F(VoiceChat, WithoutAMicrophoneThePlayerIsToldAndStillHears) {
     EXPECT_EQ(Match.Client(1).uI.GetGroup(AllOf<Drovix::UI::Notifications::Notification>()).size(), 1u);
     EXPECT_GT(Level(HeardBy(1)), 0.1f);
     EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(VoiceChat, TheMicrophoneCountsAsOffUntilItIsOpen) {
+    NetworkContext& network = Match.Client(0).network;
+    Mute(0, 0, true);
+    Service.Of(Match.Client(0)).HasMicrophone = std::nullopt;
+    Mute(0, 0, false);
+    EXPECT_FALSE(network.Is<LocalPlayerMuted>());
+    EXPECT_TRUE(IsMicrophoneOff(network));
+    Service.Of(Match.Client(0)).HasMicrophone = true;
+    Run(1);
+    EXPECT_FALSE(IsMicrophoneOff(network));
+    EXPECT_GT(Level(HeardBy(1)), 0.1f);
 }
 
 TEST_F(VoiceChat, StaysContinuousWhenOnePacketInTwentyIsLost) {

@@ -7,6 +7,18 @@
 
 namespace Drovix::Audio::Voice {
 
+namespace {
+
+class MachineMicrophone final : public IVoiceHardware::IMicrophone {
+    std::optional<bool> IsThere() const override {
+        using enum Engine::Microphone::EState;
+        return m_device.State() == Opening ? std::nullopt : std::optional(m_device.State() == Open);
+    }
+    void Read(std::vector<float>& p_samples) override { m_device.Read(p_samples); }
+
+    Engine::Microphone m_device;
+};
+
 class MachineHardware final : public IVoiceHardware {
     void Connect(const std::string& p_endPoint) override {
         if (!m_lookup.valid())
@@ -21,11 +33,7 @@ class MachineHardware final : public IVoiceHardware {
         return std::move(datagram->Bytes);
     }
 
-    Microphone OpenMicrophone() override {
-        const auto device = std::make_shared<Engine::Microphone>();
-        if (!device->IsOpen()) return nullptr;
-        return [device](std::vector<float>& p_samples) { device->Read(p_samples); };
-    }
+    std::unique_ptr<IMicrophone> OpenMicrophone() override { return std::make_unique<MachineMicrophone>(); }
 
     bool SetPlayer(Player p_player) override {
         // Voices are added after the recorder has taken the game's sound, because it gets the voices separately.
@@ -54,6 +62,8 @@ class MachineHardware final : public IVoiceHardware {
     Voip::Address m_service;
     std::optional<Voip::UdpSocket> m_socket;
 };
+
+}
 
 std::unique_ptr<IVoiceHardware> IVoiceHardware::OfThisMachine() { return std::make_unique<MachineHardware>(); }
 

@@ -22,11 +22,17 @@ public:
     virtual void Send(std::string_view p_datagram) = 0;
     virtual std::optional<std::string> Receive() = 0;
 
-    /// A function that appends the microphone's sound since the last call: mono, at the rate of the mix.
-    using Microphone = std::function<void(std::vector<float>& p_samples)>;
-    /// The microphone is open as long as the returned function lives. The function is empty when there is no
-    /// microphone. This may take long, and may run at the same time as the other calls.
-    virtual Microphone OpenMicrophone() = 0;
+    /// Hears as long as it lives.
+    class IMicrophone {
+    public:
+        virtual ~IMicrophone() = default;
+        /// None while it is being opened, which may take long; then whether there is one.
+        virtual std::optional<bool> IsThere() const = 0;
+        /// Appends its sound since the last call: mono, at the rate of the mix.
+        virtual void Read(std::vector<float>& p_samples) = 0;
+    };
+    /// Returns at once.
+    virtual std::unique_ptr<IMicrophone> OpenMicrophone() = 0;
 
     /// The player function adds its sound to each stereo block before it is heard. An empty function ends that. False
     /// when there are no speakers.

@@ -162,8 +162,10 @@ std::shared_ptr<LoginSession> VoiceSdk::GetLoginSession(const std::string& p_use
 void VoiceSdk::Pump(double p_elapsedSeconds) {
     constexpr float HEADROOM = 0.5f;  // with the usual output volume of 10, a voice is as loud as it was spoken
     if (!m_login) return;
-    if (!m_streams->SetMicrophone(!InputDevices.Muted && m_login->State() == ELoginState::LoggedIn))
-        InputDevices.IsMissing = true;
+    m_streams->SetMicrophone(!InputDevices.Muted && m_login->State() == ELoginState::LoggedIn);
+    const std::optional<bool> hasMicrophone = m_streams->HasMicrophone();
+    InputDevices.IsOpen = hasMicrophone == true;
+    if (hasMicrophone == false) InputDevices.IsMissing = true;
     m_login->Update({GainOf(InputDevices.VolumeAdjustment, false),
                      HEADROOM * GainOf(OutputDevices.VolumeAdjustment, OutputDevices.Muted)},
                     p_elapsedSeconds);

@@ -89,6 +89,7 @@ private:
 
 struct AudioDevices {
     bool Muted = false;
+    bool IsOpen = false;     ///< the microphone hears the player
     bool IsMissing = false;  ///< set when the device could not be opened; reset it after you have reacted
     int32_t VolumeAdjustment = 0;
 };

@@ -56,16 +56,17 @@ void VoiceStreams::Send(const Voip::Presence& p_presence) {
     if (m_login) m_hardware->Send(Voip::Seal(p_presence, *m_login));
 }
 
-bool VoiceStreams::SetMicrophone(bool p_isOpen) {
-    if (std::exchange(m_wantsMicrophone, p_isOpen) == p_isOpen) return true;
-    // The microphone is opened and closed outside of the lock, because the speakers must not wait for that.
-    IVoiceHardware::Microphone microphone = p_isOpen ? m_hardware->OpenMicrophone() : nullptr;
-    const bool isMissing = p_isOpen && !microphone;
+void VoiceStreams::SetMicrophone(bool p_isOpen) {
+    if (p_isOpen == (m_microphone != nullptr)) return;
+    auto microphone = p_isOpen ? m_hardware->OpenMicrophone() : nullptr;
     const std::lock_guard lock(m_mutex);
     m_microphone.swap(microphone);
     m_captured.clear();
     m_isSpeaking = false;
-    return !isMissing;
+}
+
+std::optional<bool> VoiceStreams::HasMicrophone() const {
+    return m_microphone ? m_microphone->IsThere() : std::nullopt;
 }
 
 VoiceStreams::News VoiceStreams::Exchange(Settings p_settings, double p_elapsedSeconds) {
@@ -98,7 +99,7 @@ void VoiceStreams::Process(std::span<float> p_block) {
 void VoiceStreams::Capture() {
     constexpr size_t MOST_WAITING = 10 * FRAME_SAMPLES;
     if (!m_microphone || !m_login) return;
-    m_microphone(m_captured);
+    m_microphone->Read(m_captured);
     if (m_captured.size() > MOST_WAITING) m_captured.erase(m_captured.begin(), m_captured.end() - MOST_WAITING);
     std::vector<uint32_t> seats;
     for (const auto& [id, seat] : m_settings.Seats)

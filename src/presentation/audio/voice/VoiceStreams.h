@@ -40,8 +40,9 @@ public:
 
     void Connect(const std::string& p_endPoint, const Voip::Token& p_login);
     void Send(const Voip::Presence& p_presence);
-    /// False when the microphone should be opened and can't be.
-    bool SetMicrophone(bool p_isOpen);
+    void SetMicrophone(bool p_isOpen);
+    /// None while the microphone is closed or being opened; then whether there is one.
+    std::optional<bool> HasMicrophone() const;
     /// Without speakers, this also does the work of their thread for p_elapsedSeconds, so that a player without
     /// speakers can still speak.
     News Exchange(Settings p_settings, double p_elapsedSeconds);
@@ -64,12 +65,12 @@ private:
     bool Mix(Speaker& p_speaker, const StreamSettings& p_seat, float p_gain, StereoFrame& p_mix) const;
 
     const std::unique_ptr<IVoiceHardware> m_hardware = IVoiceHardware::Make();
-    bool m_hasSpeakers = false, m_wantsMicrophone = false;
+    bool m_hasSpeakers = false;
 
     std::mutex m_mutex;  // over the hardware and all below
     Settings m_settings;
     std::optional<Voip::Token> m_login;
-    IVoiceHardware::Microphone m_microphone;
+    std::unique_ptr<IVoiceHardware::IMicrophone> m_microphone;  // only the main thread changes it
     std::vector<float> m_captured;
     Voip::SpeechEncoder m_encoder;
     uint32_t m_sequence = 0;

@@ -29,6 +29,12 @@ inline void TellThatVoiceIsAway(Contexts& p_client) {
     NotificationsUtil::CreateNotification(p_client.uI, Localization::TermTable::Translate({term}));
 }
 
+/// True when the player is muted, and while the microphone is still being opened.
+inline bool IsMicrophoneOff(NetworkContext& p_network) {
+    const auto* voice = p_network.TryUnique<VoiceClient>();
+    return p_network.Is<LocalPlayerMuted>() || (voice && !voice->Client->InputDevices.IsOpen);
+}
+
 class AVoiceSystem : public DrovSystem {
 protected:
     // Both are null while there is none.
