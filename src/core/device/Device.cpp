@@ -3,6 +3,7 @@
 #include <sys/utsname.h>
 
 #include <cstdlib>
+#include <ranges>
 
 #include "core/base/BuildInfos.h"
 #include "core/base/Guid.h"
@@ -20,13 +21,23 @@ std::string AppVersion() { return BuildInfos::VERSION; }
 std::string Platform() { return System().sysname; }
 std::string Model() { return System().machine; }
 
+/// What the desktop says about its language: "fr_FR.UTF-8", or "br:fr" for somebody who would like Breton best.
+static std::string_view Locale() {
+    for (const char* name : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"})
+        if (const char* value = std::getenv(name); value && *value) return value;
+    return "";
+}
+
 std::string Language() {
     constexpr std::pair<std::string_view, const char*> NAMES[] = {
         {"de", "German"},   {"en", "English"}, {"es", "Spanish"},    {"fr", "French"},  {"it", "Italian"},
         {"ja", "Japanese"}, {"ko", "Korean"},  {"pt", "Portuguese"}, {"ru", "Russian"}, {"zh", "Chinese"}};
-    const char* locale = std::getenv("LANG");
-    for (const auto& [code, name] : NAMES)
-        if (locale && std::string_view(locale).starts_with(code)) return name;
+    for (const auto item : std::views::split(Locale(), ':')) {
+        const std::string_view locale(item.begin(), item.end());
+        const std::string_view code = locale.substr(0, locale.find_first_of("_.@"));
+        for (const auto& [known, name] : NAMES)
+            if (code == known) return name;
+    }
     return "Unknown";
 }
 
