@@ -116,9 +116,11 @@ TEST_F(VoiceChat, WithoutAMicrophoneThePlayerIsToldAndStillHears) {
     EXPECT_EQ(Match.Errors(), "");
 }
 
-TEST_F(VoiceChat, TheMicrophoneCountsAsOffUntilItIsOpen) {
+TEST_F(VoiceChat, TheMicrophonesButtonSaysWhetherThePlayerIsHeard) {
     NetworkContext& network = Match.Client(0).network;
-    Mute(0, 0, true);
+    CreateInput<Inputs::VoiceLocalMute>(Match.Client(0), {TestPlayers::NameOf(0), true});
+    for (int ticks = 0; ticks < 5 && !IsMicrophoneOff(network); ++ticks) Run(1);
+    EXPECT_EQ(Service.Of(Match.Client(0)).OpenMicrophones, 0) << "heard although the button shows it as off";
     Service.Of(Match.Client(0)).HasMicrophone = std::nullopt;
     Mute(0, 0, false);
     EXPECT_FALSE(network.Is<LocalPlayerMuted>());

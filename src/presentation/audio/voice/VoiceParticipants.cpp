@@ -91,7 +91,11 @@ struct LocalPlayerMuteApplier : AVoiceSystem {
         }
         const bool isMuted = Network().Is<LocalPlayerMuted>();
         if (m_stored->Value() != isMuted) m_stored->SetValue(isMuted);
-        if (Sdk()) Sdk()->InputDevices.Muted = isMuted;
+        if (!Sdk()) return;
+        if (isMuted)
+            Sdk()->MuteInput();
+        else
+            Sdk()->InputDevices.Muted = false;
     }
 
 private:

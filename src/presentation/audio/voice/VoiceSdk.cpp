@@ -159,6 +159,11 @@ std::shared_ptr<LoginSession> VoiceSdk::GetLoginSession(const std::string& p_use
     return m_login = std::make_shared<LoginSession>(m_streams, p_user);
 }
 
+void VoiceSdk::MuteInput() {
+    InputDevices.Muted = true;
+    m_streams->SetMicrophone(false);
+}
+
 void VoiceSdk::Pump(double p_elapsedSeconds) {
     constexpr float HEADROOM = 0.5f;  // with the usual output volume of 10, a voice is as loud as it was spoken
     if (!m_login) return;

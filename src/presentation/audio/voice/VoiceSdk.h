@@ -104,6 +104,8 @@ public:
     /// Only one user can be logged in: the session of another user is logged out.
     std::shared_ptr<LoginSession> GetLoginSession(const std::string& p_user);
     void Pump(double p_elapsedSeconds);
+    /// Unlike other settings, this takes effect at once: nobody may hear a player who reads that he is muted.
+    void MuteInput();
     IVoiceHardware& Hardware() { return m_streams->Hardware(); }
 
     /// The microphone is open only while somebody is logged in and the input is not muted.
