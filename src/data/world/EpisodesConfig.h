@@ -46,9 +46,10 @@ struct EpisodesConfigComponent {
     Times::Duration RespawnBaseDuration;
     float GameTimeRespawnDurationRatio = 0;
     float LevelRespawnDurationRatio = 0;
+    Times::Duration RespawnShieldDuration{30};  ///< nobody is hurt while the screen is still dark
 };
 FIELDS(EpisodesConfigComponent, PhaseConfigs, UsualExploration, HQHudMaskModifier, Results, SpawnPointsSetups,
-       RespawnBaseDuration, GameTimeRespawnDurationRatio, LevelRespawnDurationRatio)
+       RespawnBaseDuration, GameTimeRespawnDurationRatio, LevelRespawnDurationRatio, RespawnShieldDuration)
 COMPONENT(EpisodesConfigComponent, .Config = {26}, .IsUnique = true)
 
 }

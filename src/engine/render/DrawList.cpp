@@ -167,7 +167,7 @@ void DrawList::AddMesh(Looks p_looks, const RenderMesh& p_mesh, const Matrix& p_
         batch.Triangles = trianglesFrom(p_share < 0 ? from : to);
         if (batch.Look->Blend != EBlend::Opaque) {
             if (!m_isForShadows) m_items.push_back({batch, 0, distance});
-        } else if (canFade && p_share != 1) {
+        } else if (p_share != 1) {
             AddFading(batch, distance, p_share);
         } else if (const Triangles before = canFade ? trianglesFrom(from) : batch.Triangles;
                    before != batch.Triangles) {

@@ -55,7 +55,7 @@ void MeshRenderer::AddTo(DrawList& p_list) {
     const Matrix& pose = Owner().WorldMatrix();
     const Sphere reach = Sphere::Around(mesh->Box, pose);
     p_list.Follow(m_trail, reach.Center);
-    if (const float share = p_list.ShareSeen(reach, Get().MaxDistance); share != 0)
+    if (const float share = ShareShown(p_list, p_list.ShareSeen(reach, Get().MaxDistance)); share != 0)
         p_list.AddMesh(Looks(mesh->SubMeshes.size()), *mesh, pose, Get().Tint, share);
 }
 
@@ -244,7 +244,7 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
                                                               : pose);
     reach.Radius *= 1.5f;
     p_list.Follow(m_trail, reach.Center);
-    const float share = p_list.ShareSeen(reach, Get().MaxDistance);
+    const float share = ShareShown(p_list, p_list.ShareSeen(reach, Get().MaxDistance));
     if (share == 0) return;
     if (!p_list.IsForShadows()) m_lastFrame = DrawList::LastFrame();
     const std::span<const Matrix> bones = BentBones(p_list.View());

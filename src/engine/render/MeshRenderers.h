@@ -35,14 +35,22 @@ public:
     const std::shared_ptr<const RenderMesh>& GetMesh() { return m_model.Get(); }
     void SetMesh(std::shared_ptr<const RenderMesh> p_mesh);
     void SetTint(Color p_tint);
+    /// Draws only that share of the pixels, from 0 to 1, so that one sees what is behind. Transparent materials and the
+    /// shadow stay whole.
+    void SetShownShare(float p_share) { m_shownShare = p_share; }
 
 protected:
     void OnAwake() override { OnSet(); }
     void OnSet() override;
     std::shared_ptr<Material> AuthoredMaterial(size_t p_index) final;
+    /// p_seen is the list's answer to ShareSeen.
+    float ShareShown(const DrawList& p_list, float p_seen) const {
+        return p_seen > m_shownShare && !p_list.IsForShadows() ? m_shownShare : p_seen;
+    }
 
 private:
     LazyModel m_model;
+    float m_shownShare = 1;
 };
 
 class MeshRenderer final : public AMeshRenderer {

@@ -47,6 +47,8 @@ private:
     void SetMode(EMode p_mode);
     void FollowCamera();
     bool IsInTheWay() const;
+    void FadeNearEye();
+    float ShareNearEye() const;
 
     Views::UntilUnlinked<Assets::AssetSlot> m_template{*this};
     Views::UntilUnlinked<SimplePool::KeptObject> m_avatar{*this};
@@ -54,6 +56,7 @@ private:
     Engine::Ref<Animation::AvatarAnimator> m_avatarAnimator;
     EMode m_mode = EMode::Loading;
     bool m_isOffStage = false;
+    float m_shownShare = 1;
 };
 
 }

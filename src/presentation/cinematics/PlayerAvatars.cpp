@@ -110,6 +110,26 @@ class FactionPlayerAvatar final : public PlayerAvatar {
     }
 };
 
+struct EnemySideSettings {
+    std::string ShownTo;  ///< a faction
+    Vector3 Center;       ///< of the valley
+};
+FIELDS(EnemySideSettings, ShownTo, Center)
+
+/// Both halves of the valley have the same shape. So what is below this object shows one faction the base of its
+/// enemies, and for the other one it is turned by half a circle.
+class EnemySide final : public Engine::ComponentWith<EnemySideSettings> {
+    void OnStart() override {
+        const Cinematics::Watcher watcher(Owner());
+        const GameEntity* player = watcher ? LocalPlayerOf(watcher.Client().game) : nullptr;
+        const auto* own = player ? player->TryGet<Factions::FactionRef>() : nullptr;
+        const GameEntity* faction = own ? watcher.Client().game.Find<Indices::Id>(own->FactionId) : nullptr;
+        if (!faction || View(faction->Get<Factions::Faction>().Name) == Get().ShownTo) return;
+        Owner().SetLocalPosition(Get().Center * 2);
+        Owner().SetLocalRotation(Quaternion::FromAxisAngle(UP, 180));
+    }
+};
+
 struct PlayerAvatarTrack final : Engine::FieldTrack<PlayerAvatar> {};
 
 }
@@ -117,4 +137,5 @@ struct PlayerAvatarTrack final : Engine::FieldTrack<PlayerAvatar> {};
 LISTED(Timeline::LocalPlayerAvatar)
 LISTED(Timeline::TeammatePlayerAvatar)
 LISTED(Timeline::FactionPlayerAvatar)
+LISTED(Timeline::EnemySide)
 LISTED(Timeline::PlayerAvatarTrack)

@@ -183,8 +183,11 @@ struct RespawnHandler : CommandHandler<Respawn, {.NeedCommandTarget = true}> {
         if (!player.Has<KnockedOut>() || !player.Has<RespawnTime>() || !player.Has<FactionRef>() ||
             !player.Has<Health>())
             return;
-        if (TimeHelpers::Now(Role()) >= player.Get<RespawnTime>().Tick && SendToSpawnPoint(Role(), player))
-            player.Replace<CurrentHealth>({player.Get<Health>().Value});
+        const uint32_t now = TimeHelpers::Now(Role());
+        if (now < player.Get<RespawnTime>().Tick || !SendToSpawnPoint(Role(), player)) return;
+        player.Replace<CurrentHealth>({player.Get<Health>().Value});
+        // Until the player sees the base.
+        player.Replace<Immortal>({now + Config().Unique<EpisodesConfigComponent>().RespawnShieldDuration.Ticks});
     }
 };
 

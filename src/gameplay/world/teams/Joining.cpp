@@ -253,7 +253,8 @@ struct LateFriendNoter : DrovSystem {
     }
 };
 
-/// Invites friends into one team again as they come back from a match, or from a lost connection right after it.
+/// Friends are one team again as they come back from a match, or from a lost connection right after it. Only when one
+/// of them already waits for the next match, the other is asked.
 struct FriendsReuniter : DrovSystem {
     static constexpr auto Whom =
         AllOf<LastTeam, TeamRef, UserRef, Authority>().NoneOf<Episodes::InExploration, Players::PlayerDisconnected>();
@@ -261,7 +262,7 @@ struct FriendsReuniter : DrovSystem {
 
     void Initialize() { m_back = Game().GetGroup(Whom); }
     void Update(GameEntity& p_player) {
-        if (!m_back.Contains(p_player)) return;  // was invited a moment ago
+        if (!m_back.Contains(p_player)) return;  // has met a friend a moment ago
         GameEntity* found = nullptr;
         for (GameEntity& mate : m_back) {
             if (&mate == &p_player || mate.Get<LastTeam>().Name != p_player.Get<LastTeam>().Name) continue;
@@ -270,25 +271,30 @@ struct FriendsReuniter : DrovSystem {
         if (!found) return;
         const bool isHost = RankOf(p_player) > RankOf(*found);
         GameEntity& guest = isHost ? *found : p_player;
-        Invite(isHost ? p_player : *found, guest);
-        // Otherwise, leaving the team later would bring the next invitation.
+        Reunite(isHost ? p_player : *found, guest);
+        // Otherwise, a guest who leaves the team later would come back at once.
         guest.Remove<LastTeam>();
     }
 
 private:
-    /// The friend with the highest rank invites the others. One who is alone may leave for the others at the same time,
+    /// The others come to the friend with the highest rank. One who is alone may leave for the others at the same time,
     /// but one who waits for the next match would lose the place.
-    int RankOf(const GameEntity& p_player) const {
-        if (!IsAlone(p_player)) return 2;
-        return TeamOf(Game(), p_player)->Has<Episodes::InWaitingLine>();
+    int RankOf(const GameEntity& p_player) const { return IsAlone(p_player) ? IsWaiting(p_player) : 2; }
+    bool IsWaiting(const GameEntity& p_player) const {
+        const GameEntity* team = TeamOf(Game(), p_player);
+        return team && team->Has<Episodes::InWaitingLine>();
     }
     bool IsAlone(const GameEntity& p_player) const {
         const GameEntity* team = TeamOf(Game(), p_player);
         return IsOfPlayers(team) && MembersOf(*team) == 1;
     }
-    void Invite(const GameEntity& p_host, const GameEntity& p_guest) {
-        if (p_host.Get<TeamRef>().TeamId != p_guest.Get<TeamRef>().TeamId && IsAlone(p_guest))
+    void Reunite(const GameEntity& p_host, const GameEntity& p_guest) {
+        const uint32_t team = p_host.Get<TeamRef>().TeamId;
+        if (team == p_guest.Get<TeamRef>().TeamId || !IsAlone(p_guest)) return;
+        if (IsWaiting(p_host) || IsWaiting(p_guest))
             CreateCommand<InvitePlayer>(Role(), {p_guest.Get<UserRef>().UserID}, p_host.Get<Id>().Value);
+        else
+            CreateCommand<JoinTeam>(Role(), {team}, p_guest.Get<Id>().Value);
     }
 
     GroupOf<In::Game> m_back;

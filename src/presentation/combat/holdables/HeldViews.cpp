@@ -90,8 +90,10 @@ private:
             if (view) view->SetEnabled(p_does);
     }
     void CastShadows(bool p_does) const {
-        for (auto* mesh : Owner().FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All))
+        for (auto* mesh : Owner().FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All)) {
             mesh->Change([&](auto& p_mesh) { p_mesh.CastsShadows = p_does; });
+            mesh->SetShownShare(1);  // the holder may have been close to the player's eye
+        }
     }
 
     OptionalPart<Transforms::GameParentView> m_parentView{*this};

@@ -31,6 +31,14 @@ TEST(Spawning, FriendsWhoArriveTogetherStandBesideEachOther) {
             EXPECT_GT(Distance(PlaceOf(episode.OnServer(a)), PlaceOf(episode.OnServer(b))), 1) << a << " and " << b;
 }
 
+TEST(Spawning, AFriendDoesNotArriveInFrontOfOnesEyes) {
+    TestEpisode episode({"fixers", "fixers"});
+    for (const int viewer : {0, 1}) {
+        const Vector3 gaze = episode.OnServer(viewer).Get<Transforms::Rotation>().Value * FORWARD;
+        EXPECT_GT(Angle(PlaceOf(episode.OnServer(1 - viewer)) - PlaceOf(episode.OnServer(viewer)), gaze), 20);
+    }
+}
+
 TEST(Spawning, TeamsSpreadOverThePointsOfTheirFaction) {
     TestEpisode episode({"fixers", "fixers", "fixers"});
     episode.Start();
@@ -70,6 +78,13 @@ TEST(Spawning, AKnockedOutPlayerRespawnsInTheBaseOnceItsTimeHasCome) {
     EXPECT_TRUE(IsInBase(episode));
     EXPECT_FALSE(episode.OnClient().Has<KnockedOut>());
     EXPECT_FALSE(episode.OnClient().Has<RespawnTime>());
+
+    for (const bool seesBase : {false, true}) {
+        CreateCommand<Damage>(server, {.TargetId = IdOf(player), .Value = 1});
+        episode.Match.RunTicks(2);
+        EXPECT_EQ(player.Get<CurrentHealth>().Value < player.Get<Health>().Value, seesBase);
+        episode.Match.RunTicks(30);
+    }
 }
 
 TEST(Spawning, ARespawnNeedsNoLoadingScreen) {

@@ -29,6 +29,9 @@ struct LocalLine : testing::Test {
         CreateCommand<Teams::Inputs::JoinTeam>(Server, {team}, IdOf(Players.OnServer(p_guest)));
         Players.Match.RunTicks(3);
     }
+    bool AreTogether() {
+        return Players.OnServer(0).Get<Teams::TeamRef>().TeamId == Players.OnServer(1).Get<Teams::TeamRef>().TeamId;
+    }
     Names Session() { return UsersIn<EpisodeUserList>(Server.game); }
     const GameEntity& TeamOnClient(int p_player) {
         return *Teams::TeamOf(Players.Match.Client(p_player).game, Players.OnClient(p_player));
@@ -148,7 +151,7 @@ TEST_F(LocalLine, AFriendWhoFoundNoSeatKeepsThePlaceForTheNextMatchAndTheOthersA
     EXPECT_EQ(Session(), Names{"user2"});
 }
 
-TEST_F(LocalLine, TheFirstFriendWhoIsBackInvitesTheOthersAgainButNoStranger) {
+TEST_F(LocalLine, FriendsWhoComeBackOneByOneAreOneTeamAgainWithoutStrangers) {
     Join(1, 0);
     Join(2, 0);
     StartEpisode(Players.Match);
@@ -156,12 +159,13 @@ TEST_F(LocalLine, TheFirstFriendWhoIsBackInvitesTheOthersAgainButNoStranger) {
     Players.Match.RunTicks(10);
     Join(4, 0);  // finds no seat in the match
     for (const char* user : {"user3", "user1", "user0", "user2"}) {
-        EXPECT_EQ(Server.game.GetGroup(AllOf<Teams::PlayerInvitation>()).size(), 0u) << "before " << user;
         CreateCommand<Inputs::LeaveSession>(Server, {user});
         Players.Match.RunTicks(10);
-        for (const GameEntity& invitation : Server.game.GetGroup(AllOf<Teams::PlayerInvitation>()))
-            CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(Server, {},
-                                                                 invitation.Get<Teams::PlayerInvitation>().PlayerId);
+        for (const GameEntity& invitation : Server.game.GetGroup(AllOf<Teams::PlayerInvitation>())) {
+            const uint32_t guest = invitation.Get<Teams::PlayerInvitation>().PlayerId;
+            EXPECT_EQ(guest, IdOf(Players.OnServer(4))) << "only a friend who waits for the next match is asked";
+            CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(Server, {}, guest);
+        }
         Players.Match.RunTicks(10);
     }
     const uint32_t team = Players.OnServer(1).Get<Teams::TeamRef>().TeamId;
@@ -172,36 +176,31 @@ TEST_F(LocalLine, TheFirstFriendWhoIsBackInvitesTheOthersAgainButNoStranger) {
     EXPECT_EQ(Players.Match.Errors(), "");
 }
 
-TEST_F(LocalLine, AFriendWhoIsAwayForAMomentAfterTheMatchIsInvitedToo) {
+TEST_F(LocalLine, AFriendWhoIsAwayForAMomentAfterTheMatchIsInTheTeamToo) {
     Join(1, 0);
     StartEpisode(Players.Match);
     SetSessionUsers(Server.game, {"user0", "user1"});
     Players.Match.RunTicks(10);
-    const auto invitationsAfter = [&](const char* p_user) {
-        if (p_user) CreateCommand<Inputs::LeaveSession>(Server, {p_user});
-        Players.Match.RunTicks(10);
-        return Server.game.GetGroup(AllOf<Teams::PlayerInvitation>()).size();
-    };
-    EXPECT_EQ(invitationsAfter("user0"), 0u);
+    CreateCommand<Inputs::LeaveSession>(Server, {"user0"});
+    Players.Match.RunTicks(10);
     Players.Match.Disconnect(0);
     Players.Match.RunTicks(10);
-    EXPECT_EQ(invitationsAfter("user1"), 0u);
+    CreateCommand<Inputs::LeaveSession>(Server, {"user1"});
+    Players.Match.RunTicks(10);
+    EXPECT_FALSE(AreTogether());
     Players.Match.LogIn(0, "user0");
-    EXPECT_EQ(invitationsAfter(nullptr), 1u);
+    Players.Match.RunTicks(10);
+    EXPECT_TRUE(AreTogether());
 }
 
-TEST_F(LocalLine, FriendsWhoLeaveTheMatchTogetherStayATeamOrAreInvited) {
-    const auto isTogether = [&] {
-        return Players.OnServer(0).Get<Teams::TeamRef>().TeamId == Players.OnServer(1).Get<Teams::TeamRef>().TeamId ||
-               Server.game.GetGroup(AllOf<Teams::PlayerInvitation>()).size() == 1;
-    };
+TEST_F(LocalLine, FriendsWhoLeaveTheMatchTogetherStayATeam) {
     Join(1, 0);
     StartEpisode(Players.Match);
     SetSessionUsers(Server.game, {"user0", "user1"});
     Players.Match.RunTicks(10);
     for (const char* user : {"user0", "user1"}) CreateCommand<Inputs::LeaveSession>(Server, {user});
     Players.Match.RunTicks(10);
-    EXPECT_TRUE(isTogether()) << "both have left in one tick";
+    EXPECT_TRUE(AreTogether()) << "both have left in one tick";
 }
 
 TEST_F(LocalLine, FriendsWhoWatchTheResultsUntilTheMatchEndsStayATeam) {
@@ -211,7 +210,7 @@ TEST_F(LocalLine, FriendsWhoWatchTheResultsUntilTheMatchEndsStayATeam) {
     Players.Match.RunTicks(10);
     Server.game.ReplaceUnique<Episode>({EPhase::Ended});
     Players.Match.RunTicks(10);
-    EXPECT_EQ(Players.OnServer(0).Get<Teams::TeamRef>().TeamId, Players.OnServer(1).Get<Teams::TeamRef>().TeamId);
+    EXPECT_TRUE(AreTogether());
 }
 
 TEST_F(LocalLine, ABannedPlayerIsPutIntoNoMatch) {

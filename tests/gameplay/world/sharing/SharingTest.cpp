@@ -186,7 +186,7 @@ TEST_F(SharedWorld, AMuteAndATeamFromTheLastMomentOnAnotherServerStillCount) {
     EXPECT_FALSE(player()->Is<ForceMuted>());
 }
 
-TEST_F(SharedWorld, FriendsWhoWereInAMatchOnAnotherServerAreInvitedIntoOneTeamAgain) {
+TEST_F(SharedWorld, FriendsWhoWereInAMatchOnAnotherServerAreOneTeamAgain) {
     const std::string ann = Online.IdOf("Ann"), bob = Online.IdOf("Bob"), cyd = Online.IdOf("Cyd");
     for (const std::string& friendOfAnn : {ann, cyd}) {  // Bob is of the other faction
         WorldEntity& player = Second.world.CreateEntity();
@@ -198,7 +198,11 @@ TEST_F(SharedWorld, FriendsWhoWereInAMatchOnAnotherServerAreInvitedIntoOneTeamAg
         WAIT(Online, Main.world.Find<Indices::WorldPlayerByUser>(friendOfAnn));
     }
     for (const char* name : {"Ann", "Cyd"}) Online.AddPlayer(name);
-    WAIT(Online, !Main.game.GetGroup(AllOf<Teams::PlayerInvitation>()).empty());
+    const auto teamOf = [&](const std::string& p_user) {
+        const GameEntity* player = Main.game.Find<Indices::PlayerByUser>(p_user);
+        return player && player->Has<Teams::TeamRef>() ? player->Get<Teams::TeamRef>().TeamId : 0;
+    };
+    WAIT(Online, teamOf(ann) != 0 && teamOf(ann) == teamOf(cyd));
 }
 
 TEST_F(SharedWorld, WhatIsReceivedIsNotSentBack) {
