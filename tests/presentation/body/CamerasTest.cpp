@@ -3,7 +3,6 @@
 #include "data/avatars/Animation.h"
 #include "data/body/Controls.h"
 #include "data/body/Following.h"
-#include "data/combat/Health.h"
 #include "engine/ShownPoses.h"
 #include "engine/input/Feed.h"
 #include "presentation/rendering/CameraHolders.h"
@@ -47,13 +46,6 @@ TEST_F(CamerasTest, BetweenTwoTicksThePictureMovesOnAndTheStateDoesNot) {
     Engine::ShownPoses::Show(0.5f);
     Steer({0, 1}, 1);
     EXPECT_NEAR(Eyes().WorldPosition().Z - after, 5 / 30.f, 0.001f);
-}
-
-TEST_F(CamerasTest, WhoFallsBeforeAWallLooksAwayFromIt) {
-    AddBox({0, 3, 2.5f}, {30, 6, 1});
-    OnServer().Replace<Combat::Damages::CurrentHealth>({0});
-    Match.RunTicks(60);
-    EXPECT_GT(std::abs(std::remainder(Eyes().WorldRotation().EulerAngles().Y, 360.f)), 80);
 }
 
 /// As in the game: the devices are read, the picture shows what they said, and the next tick takes it.

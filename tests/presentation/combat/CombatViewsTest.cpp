@@ -91,6 +91,14 @@ TEST_F(ArmedPlayer, AsksForARespawnUntilItComes) {
     Await("the respawn", [&] { return !player.Has<KnockedOut>(); });
 }
 
+TEST_F(ArmedPlayer, LooksAwayFromAWallAfterFallingInFrontOfIt) {
+    AddBox(PlaceOf(OnServer(0)) + Vector3{0, 3, 2.5f}, {30, 6, 1});
+    OnServer(0).Replace<CurrentHealth>({0});
+    Await("the knock-out", [&] { return OnClient(0).Has<KnockedOut>(); });
+    RunTicks(60);
+    EXPECT_GT(std::abs(std::remainder(AnglesOf(OnServer(0)).Y, 360.f)), 80);
+}
+
 TEST_F(ArmedPlayer, ReadsNoGainOfExperienceOfTheLastMatch) {
     using namespace Leveling;
     const auto gains = Client.commands.GetGroup(AllOf<PlayerExperiencePointsAdded>());
