@@ -63,6 +63,11 @@ struct NextMinionWave {
 FIELDS(NextMinionWave, Tick)
 COMPONENT(NextMinionWave, .Game = {704}, .InBackup = true)
 
+/// On the episode: the bots of the fixers attack in the first turn of this match, and not those of the occult.
+struct FixersAttackFirst {};
+FIELDS(FixersAttackFirst)
+COMPONENT(FixersAttackFirst, .Game = {721}, .InBackup = true)
+
 /// The lane on which a player stands.
 struct CurrentLane {
     uint8_t LaneIndex = 0;
@@ -128,13 +133,16 @@ struct ArenaConfigComponent {
     Times::Duration BuildingInDangerDuration;
     LocalizedString BuildingInDangerNotification;  ///< with the variable BUILDING_NAME, like the next one
     LocalizedString TurretDestroyedNotification;
-    Times::Duration TeleportDuration;  ///< how long a player waits to be taken back to the base
-    float FirstCoreDamage = 1;         ///< a factor on the damage that cores receive, when a match begins
-    float CoreDamageGrowth = 0;        ///< of that factor, a minute
+    Times::Duration TeleportDuration;     ///< how long a player waits to be taken back to the base
+    float FirstCoreDamage = 1;            ///< a factor on the damage that cores receive, when a match begins
+    float CoreDamageGrowth = 0;           ///< of that factor, a minute
+    float FirstTurretDamage = 1;          ///< the same for turrets, at the beginning of a match
+    Times::Duration FirstTurretDuration;  ///< how long FirstTurretDamage counts
 };
 FIELDS(ArenaConfigComponent, TurretTemplate, CoreTemplate, RangeMinionTemplate, MeleeMinionTemplate, MinionWaveInterval,
        NbRangeMinionsPerWave, NbMeleeMinionsPerWave, FirstWaveDelay, BuildingInDangerDuration,
-       BuildingInDangerNotification, TurretDestroyedNotification, TeleportDuration, FirstCoreDamage, CoreDamageGrowth)
+       BuildingInDangerNotification, TurretDestroyedNotification, TeleportDuration, FirstCoreDamage, CoreDamageGrowth,
+       FirstTurretDamage, FirstTurretDuration)
 COMPONENT(ArenaConfigComponent, .Config = {6}, .IsUnique = true)
 
 }

@@ -27,8 +27,8 @@ static void AddTypes(TypeTable& p_types) {
 
 namespace Arena {
 static void AddTypes(TypeTable& p_types) {
-    p_types.Add<Core, Turret, Lane, LaneGuide, Minion, NextMinionWave, CurrentLane, TargetLane, BuildingInDanger,
-                CoreSpawner, TurretSpawner, MinionSpawner, ArenaConfigComponent>();
+    p_types.Add<Core, Turret, Lane, LaneGuide, Minion, NextMinionWave, FixersAttackFirst, CurrentLane, TargetLane,
+                BuildingInDanger, CoreSpawner, TurretSpawner, MinionSpawner, ArenaConfigComponent>();
 }
 }
 

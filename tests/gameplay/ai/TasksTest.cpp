@@ -201,8 +201,10 @@ TEST_F(ATask, KnowsWhoHasHitAndFromWhere) {
         -RIGHT);
 }
 
-// The bot is of the side that begins.
+// The bot is one of the occult.
 TEST_F(ATask, KnowsWhenItsSideAttacks) {
+    GameEntity& episode = *Arena.Game().UniqueEntity<Episodes::Episode>();
+    episode.Set<Arena::FixersAttackFirst>(false);
     const auto isTurn = [&](float p_first, float p_length, float p_growth) {
         const float now = EpisodeUtil::TryGetTimeInExploration(Arena.Server())->Seconds();
         return Run(Format(R"({"IsTurnToAttack": {"FirstTurn": %g, "Length": %g, "Growth": %g}})", now + p_first,
@@ -215,6 +217,9 @@ TEST_F(ATask, KnowsWhenItsSideAttacks) {
     EXPECT_TRUE(isTurn(-150, 60, 0));
     EXPECT_FALSE(isTurn(-210, 60, 0));
     EXPECT_TRUE(isTurn(-210, 60, 30));  // the third one lasts until 270
+    episode.Set<Arena::FixersAttackFirst>(true);
+    EXPECT_FALSE(isTurn(-30, 60, 0));
+    EXPECT_TRUE(isTurn(-90, 60, 0));
 }
 
 TEST_F(ATask, FindsTheTurretThatHasSufferedMostAndThenTheCore) {

@@ -52,8 +52,12 @@ struct ArenaElementsCreator : DrovSystem {
 
     void Execute() {
         if (PhaseOf(Game()) != EPhase::Exploration || !m_buildings.empty() || !HasRealm(Game())) return;
-        if (const auto factions = FindFactions(Game()))
-            for (const uint32_t faction : *factions) SpawnBuildings(faction);
+        const auto factions = FindFactions(Game());
+        if (!factions) return;
+        for (const uint32_t faction : *factions) SpawnBuildings(faction);
+        // A core falls in a turn of the enemy. If the same side always began, the length of matches would decide who
+        // wins, and people change it.
+        Game().UniqueEntity<Episodes::Episode>()->Set<FixersAttackFirst>(Random::Integer(0, 2) == 1);
     }
 
 private:
@@ -112,18 +116,17 @@ private:
     }
 };
 
-/// A core gets weaker from minute to minute, and a turret after its first two minutes. So an early attack rarely ends a
+/// A core gets weaker from minute to minute, and a turret once, soon after the start. So an early attack rarely ends a
 /// match or destroys a turret, and a late one does.
 struct BuildingWeakener : DrovSystem {
     static constexpr auto Whom = AnyOf<Core, Turret>();
-    static constexpr float EARLY_MINUTES = 2, EARLY_TURRET_DAMAGE = 0.25f;
 
     void Update(GameEntity& p_building) {
         const auto exploring = EpisodeUtil::TryGetTimeInExploration(Role());
         if (!exploring) return;
         const auto& config = Config().Unique<ArenaConfigComponent>();
         const float minutes = std::floor(exploring->Seconds() / 60);
-        const float ofTurret = minutes < EARLY_MINUTES ? EARLY_TURRET_DAMAGE : 1;
+        const float ofTurret = *exploring < config.FirstTurretDuration ? config.FirstTurretDamage : 1;
         const float ofCore = config.FirstCoreDamage + minutes * config.CoreDamageGrowth;
         p_building.ReplaceIfDifferent<ReceivedDamageMultiplier>(
             {.BaseDamageReduction = p_building.Is<Core>() ? ofCore : ofTurret});

@@ -426,8 +426,9 @@ struct IsTurnToAttack : ConditionTaskEntity {
         const auto lengthOf = [this](uint32_t p_turn) { return std::max(Length + Growth * p_turn, 1.f); };
         uint32_t turn = 0;
         for (float end = FirstTurn + lengthOf(0); exploring->Seconds() >= end; end += lengthOf(turn)) ++turn;
-        const bool isTurnOfSecond = turn % 2;
-        return isTurnOfSecond == (View(faction->FactionName) != Arena::FACTION_A);
+        const bool areFixersFirst = Game().UniqueEntity<Episodes::Episode>()->Is<Arena::FixersAttackFirst>();
+        const bool isFirst = areFixersFirst == (View(faction->FactionName) == Arena::FACTION_B);
+        return isFirst == (turn % 2 == 0);
     }
 };
 FIELDS(IsTurnToAttack, FirstTurn, Length, Growth)
