@@ -16,6 +16,7 @@
 #include "core/types/TypeTable.h"
 #include "data/combat/AttackGate.h"
 #include "data/world/Worlds.h"
+#include "engine/Clock.h"
 #include "gameplay/common/WorldUtil.h"
 #include "gameplay/world/sharing/Sharing.h"
 
@@ -61,42 +62,64 @@ static AnyComponent Later(const TypeRecord& p_type, const AnyComponent& p_compon
 struct WorldClockSync : DrovSystem {
     // In whole seconds.
     static constexpr int64_t MAX_LEADER_DRIFT = 2, MAX_FOLLOWER_DRIFT = 5;
+    /// Ticks run out after four and a half years, and all timers would fail. So a world of half that age begins again,
+    /// at a tick that leaves room for what happened shortly before.
+    static constexpr uint32_t LAST_TICK = UINT32_MAX / 2, FIRST_TICK = 24 * 60 * 60 * 30;
 
     void Execute() {
         if (Sharing::IsAwaited(Role())) return;
         const bool isLeader = DB().Is<WorldLeader>();
-        const int64_t now = ClockAPI::GetTimestamp();
-        const uint32_t tick = TimeHelpers::Now(Role());
         WorldEntity* entity = NewestClock(isLeader);
-        if (!entity) {
+        if (!entity && !isLeader) return;
+        const bool isJoining = !std::exchange(m_hasJoined, true);
+        const int64_t now = isLeader ? ClockAPI::GetTimestamp() : TimeSince(entity->Get<WorldClock>());
+        const auto expected = entity ? ExpectedTick(entity->Get<WorldClock>(), now) : std::nullopt;
+        const uint32_t tick = TimeHelpers::Now(Role());
+        if (!expected) {
             if (!isLeader) return;
-            m_hasJoined = true;
-            World().CreateEntity().Add<WorldClock>({now, tick});
+            if (tick > LAST_TICK) Join(FIRST_TICK, false);
+            (entity ? *entity : World().CreateEntity()).Replace<WorldClock>({now, TimeHelpers::Now(Role())});
             return;
         }
-        const bool isJoining = !std::exchange(m_hasJoined, true);
 
-        const int64_t rate = TimeHelpers::SecondsToTicks(1);
-        const uint32_t expected = ExpectedTick(entity->Get<WorldClock>(), now, rate);
-        const int64_t drift = std::abs((int64_t{tick} - expected) / rate);
+        const int64_t drift = std::abs((int64_t{tick} - *expected) / TimeHelpers::SecondsToTicks(1));
         // A leader that has restarted continues with the world's tick. With its own low tick it would set back all
         // others, and their timers would stand still for hours.
-        if (isLeader ? isJoining : drift > MAX_FOLLOWER_DRIFT) {
-            JDebug::Log(Format("Joined the world's clock: tick %u becomes %u", tick, expected));
-            Game().ReplaceUnique<Times::Tick>({expected});
+        if (isLeader ? isJoining : drift > MAX_FOLLOWER_DRIFT)
             // A later jump forward is the leap of an administrator, who wants timers to end.
-            const bool isLeap = !isJoining && static_cast<int32_t>(expected - tick) > 0;
-            isLeap ? KeepAges(expected - tick) : MoveTicks(expected - tick);
-        } else if (isLeader && drift > MAX_LEADER_DRIFT) {
+            Join(*expected, !isJoining && *expected > tick);
+        else if (isLeader && drift > MAX_LEADER_DRIFT)
             entity->Replace<WorldClock>({now, tick});
-        }
     }
 
 private:
-    static uint32_t ExpectedTick(const WorldClock& p_clock, int64_t p_now, int64_t p_rate) {
-        // The computation is unsigned, because the timestamp comes from outside and may have any value.
-        const auto ticks = static_cast<int64_t>(uint64_t(p_rate) * (uint64_t(p_now) - uint64_t(p_clock.Timestamp)));
-        return p_clock.Tick + static_cast<uint32_t>(ticks % UINT32_MAX);
+    /// None when the clock of a machine was wrong, then or now, and when the world is too old for its ticks.
+    static std::optional<uint32_t> ExpectedTick(const WorldClock& p_clock, int64_t p_now) {
+        const double seconds = static_cast<double>(p_now) - static_cast<double>(p_clock.Timestamp);
+        const double tick = p_clock.Tick + seconds * TimeHelpers::SecondsToTicks(1);
+        return tick >= 0 && tick <= LAST_TICK ? std::optional(static_cast<uint32_t>(tick)) : std::nullopt;
+    }
+
+    /// The time of this machine, as if nobody had set its clock since the leader wrote that one. The leader soon writes
+    /// a new one, if its own clock was set too. Without this, all timers would jump until then, and matches would end.
+    int64_t TimeSince(const WorldClock& p_clock) {
+        const int64_t now = ClockAPI::GetTimestamp();
+        const double running = Engine::SecondsSinceStart();
+        const int64_t jump =
+            now - std::exchange(m_time, now) - static_cast<int64_t>(running - std::exchange(m_running, running));
+        const std::pair written(p_clock.Timestamp, p_clock.Tick);
+        if (std::exchange(m_written, written) != written)
+            m_jumps = 0;
+        else if (std::abs(jump) > MAX_FOLLOWER_DRIFT)
+            m_jumps += jump;
+        return now - m_jumps;
+    }
+
+    void Join(uint32_t p_tick, bool p_isLeap) const {
+        const uint32_t before = TimeHelpers::Now(Role());
+        JDebug::Log(Format("Joined the world's clock: tick %u becomes %u", before, p_tick));
+        Game().ReplaceUnique<Times::Tick>({p_tick});
+        p_isLeap ? KeepAges(p_tick - before) : MoveTicks(p_tick - before);
     }
 
     /// Moves the ticks of all components with the clock, so that a timer has as much time left as before. Otherwise a
@@ -134,6 +157,10 @@ private:
     }
 
     bool m_hasJoined = false;
+    // How this machine's clock went since the leader wrote the world's.
+    std::pair<int64_t, uint32_t> m_written;
+    int64_t m_time = 0, m_jumps = 0;
+    double m_running = 0;
 };
 
 }

@@ -442,6 +442,52 @@ TEST(WorldClock, IsCorrectedOnlyBeyondItsTolerance) {
     }
 }
 
+TEST(WorldClock, TimersGoOnWhenTheClocksOfTheMachinesAreSet) {
+    int64_t time = 1'000'000;
+    const Replaced clock(ClockAPI::GetTimestamp, [&] { return time; });
+    const Replaced options(CLIOptions::Current, {.ServerName = "other", .WorldLeader = "main"});
+    TestMatch match({ETarget::Server});
+    match.RunTicks(1);
+    match.Server().world.ReplaceUnique<WorldClock>({time, 500'000});
+    match.RunTicks(1);
+    uint32_t tick = TimeHelpers::Now(match.Server());
+    EXPECT_EQ(tick, 500'000u);
+    for (const int hours : {1, -2, 3}) {
+        time += hours * 3600;
+        match.RunTicks(1);
+        EXPECT_EQ(TimeHelpers::Now(match.Server()), ++tick) << "the leader's answer is on its way";
+        match.Server().world.ReplaceUnique<WorldClock>({time, tick});
+        match.RunTicks(1);
+        EXPECT_EQ(TimeHelpers::Now(match.Server()), ++tick);
+    }
+}
+
+TEST(WorldClock, NeverComesNearTheLastTick) {
+    constexpr int64_t TIME = 1'000'000'000, HOUR = 3600, YEAR = 365 * 24 * HOUR;
+    const Replaced clock(ClockAPI::GetTimestamp, [] { return TIME; });
+    const struct {
+        int64_t Written;
+        uint32_t Tick, After;
+    } cases[] = {{TIME - HOUR, 100, 100 + 30 * HOUR}, {TIME + 2 * HOUR, 100, 1}, {TIME - 3 * YEAR, 100, 1}};
+    for (const auto& [written, tick, after] : cases) {
+        TestMatch match({ETarget::Server});
+        WorldEntity& known = match.Server().world.CreateEntity();
+        known.Replace<WorldId>({Guid{1, 1}});
+        known.Add<WorldClock>({written, tick});
+        match.RunTicks(1);
+        EXPECT_EQ(TimeHelpers::Now(match.Server()), after) << written;
+        EXPECT_EQ(known.Get<WorldClock>().Timestamp, after == 1 ? TIME : written);
+
+        GameEntity& timed = match.Server().game.CreateEntity();
+        timed.Add<Times::Timer>({UINT32_MAX - 100, {900}});
+        match.Server().game.ReplaceUnique<Times::Tick>({UINT32_MAX - 10});
+        known.Replace<WorldClock>({TIME, UINT32_MAX - 10});
+        match.RunTicks(1);
+        EXPECT_LT(TimeHelpers::Now(match.Server()), UINT32_MAX / 4);
+        EXPECT_EQ(TimeHelpers::GetRemaining(timed.Get<Times::Timer>(), match.Server()).Ticks, 900 - 91);
+    }
+}
+
 TEST(WorldPlayer, GetsAGamePlayerWhereItsUserMayPlayAndTakesItAlongWhenDestroyed) {
     const Replaced options(CLIOptions::Current, {.MatchmakingDisabled = true});
     TestMatch match({ETarget::Server});
