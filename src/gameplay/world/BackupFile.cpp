@@ -29,6 +29,17 @@ static std::time_t TimeOf(const path& p_file) {
     return stat(p_file.c_str(), &info) == 0 ? info.st_mtime : 0;
 }
 
+/// When somebody has set the clock back, the copies keep their ages. Otherwise an old one would count as the newest for
+/// as long as its time is to come.
+static void KeepAges(const path& p_file, std::time_t p_now) {
+    std::time_t newest = 0;
+    for (int number = 0; number < COPIES; ++number) newest = std::max(newest, TimeOf(CopyOf(p_file, number)));
+    std::error_code error;  // a file system may have no times that one can set
+    for (int number = 0; number < COPIES && newest > p_now; ++number)
+        if (const path copy = CopyOf(p_file, number); exists(copy, error))
+            last_write_time(copy, last_write_time(copy, error) - std::chrono::seconds(newest - p_now + 1), error);
+}
+
 /// The copy that the next one replaces. It is never the newest, because the world may just have been damaged. It is the
 /// one of the others that is missed least: its neighbours have nearly the same age. So there are copies of all ages,
 /// about 5, 10, 20, 40 ... minutes, however often a server saves or starts again.
@@ -51,6 +62,7 @@ static path CopyToReplace(const path& p_file, std::time_t p_now) {
 void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_now) {
     WriteDeviceFile(p_file, p_text);
     try {
+        KeepAges(p_file, p_now);
         WriteDeviceFile(CopyToReplace(p_file, p_now), p_text);
     } catch (const std::system_error& error) {
         JDebug::LogWarning("The world is saved, but its backup has no copy: " + std::string(error.what()));
@@ -116,6 +128,9 @@ static bool TryCopy(const path& p_copy, const std::function<void(const std::stri
 
 void ReadBackup(const path& p_file, const std::function<void(const std::string&)>& p_restore) {
     const std::string text = ReadDeviceFile(p_file).value_or("");
+    if (text.empty() && TimeOf(CopyOf(p_file, 0)) != 0)
+        JDebug::LogWarning("The backup " + p_file.string() +
+                           " is empty, so a new world begins. The copies beside it still have the former one");
     if (text.empty()) return;
     try {
         return p_restore(text);
