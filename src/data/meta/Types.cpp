@@ -12,12 +12,13 @@
 #include "data/meta/Loots.h"
 #include "data/meta/Modifiers.h"
 #include "data/meta/Progression.h"
+#include "data/meta/RestoredModifier.h"
 #include "data/meta/Shop.h"
 
 namespace Drovix {
 
 namespace Modifiers {
-static void AddTypes(TypeTable& p_types) { p_types.Add<Modifier, ModifierOrder>(); }
+static void AddTypes(TypeTable& p_types) { p_types.Add<Modifier, ModifierOrder, RestoredModifier>(); }
 }
 
 namespace Abilities {

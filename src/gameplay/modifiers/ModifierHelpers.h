@@ -26,9 +26,11 @@ AnyComponent GetUnmodified(Contexts& p_role, const GameEntity& p_target, Compone
 /// Replaces that value, and applies the modifiers to it.
 void SetUnmodified(Contexts& p_role, GameEntity& p_target, ComponentNumber p_number, AnyComponent p_component);
 
-/// Call it before a world is saved. With these notes, a level such as the health is as it was after a restart, although
-/// its maximum then has no modifiers at first.
+/// Call it before a world is saved, in which maxima such as the health have no modifiers. It notes what they are now.
 void NoteMaxima(Contexts& p_role);
+/// Call it when a world is restored. Its players then have the same maxima as before, and no level is above its
+/// maximum. The cards of a player come back some time later, or never, and then decide again.
+void RestoreMaxima(Contexts& p_server);
 
 /// Applies new modifiers of the component and takes back those that were ended, without waiting for the next tick.
 template <class T>

@@ -10,6 +10,7 @@
 #include "data/body/SpeedModifiers.h"
 #include "data/combat/ModifierBackups.h"
 #include "data/meta/CardEffects.h"
+#include "data/meta/RestoredModifier.h"
 #include "gameplay/modifiers/ModifierHelpers.h"
 
 namespace Drovix::Modifiers {
@@ -156,38 +157,49 @@ template <class T>
 void Settle(GameEntity&, const AnyComponent&) {}
 
 /// Adjusts a value when its maximum has changed. A full value stays full; others keep as much as fits. This happens
-/// once after all modifiers, because the values between them mean nothing. After a restart, it waits until the maximum
-/// is as high again as when the world was saved.
-template <class TMaximum, class TSaved, class TLevel, class TValue>
+/// once after all modifiers, because the values between them mean nothing.
+template <class TMaximum, class TLevel, class TValue>
 void FollowMaximum(GameEntity& p_target, const AnyComponent& p_before, TValue TLevel::*p_field) {
     if (!p_target.Has<TLevel>()) return;
     const TValue level = p_target.Get<TLevel>().*p_field, maximum = p_target.Get<TMaximum>().Value;
-    TValue before = p_before.As<TMaximum>().Value;
-    if (const auto* saved = p_target.TryGet<TSaved>()) {
-        if (before != saved->Value && maximum < saved->Value) return;
-        before = saved->Value;
-        p_target.Remove<TSaved>();
-    }
+    const TValue before = p_before.As<TMaximum>().Value;
     const bool wasFull = std::abs(static_cast<float>(level - before)) < 0.001f;
     if (wasFull || level > maximum) p_target.ReplaceIfDifferent<TLevel>({maximum});
 }
 template <>
 void Settle<Health>(GameEntity& p_target, const AnyComponent& p_before) {
-    FollowMaximum<Health, HealthWhenSaved>(p_target, p_before, &CurrentHealth::Value);
+    FollowMaximum<Health>(p_target, p_before, &CurrentHealth::Value);
 }
 template <>
 void Settle<WeaponMagazineCapacity>(GameEntity& p_target, const AnyComponent& p_before) {
-    FollowMaximum<WeaponMagazineCapacity, MagazineCapacityWhenSaved>(p_target, p_before, &WeaponMagazine::Current);
+    FollowMaximum<WeaponMagazineCapacity>(p_target, p_before, &WeaponMagazine::Current);
 }
 
-/// A note that is there already comes from the last backup. Since then, the maximum hasn't changed, or some modifiers
-/// haven't come back yet.
-template <class TMaximum, class TSaved, class TEffect>
+template <class TMaximum, class TSaved>
 void NoteMaximum(Contexts& p_role) {
-    for (const ModifiersEntity& modifier : p_role.modifiers.GetGroup(AllOf<Modifier, ModifierOrder, TEffect>())) {
-        GameEntity* target = p_role.game.Find<Indices::Id>(modifier.Get<Modifier>().TargetId);
-        if (target && target->Has<TMaximum>() && !target->Has<TSaved>())
-            target->Add<TSaved>({target->Get<TMaximum>().Value});
+    for (GameEntity& target : p_role.game.GetGroup(AllOf<Id, TMaximum>())) {
+        const auto maximum = target.Get<TMaximum>().Value;
+        if (ModifierHelpers::GetUnmodified<TMaximum>(p_role, target)->Value != maximum)
+            target.ReplaceIfDifferent<TSaved>({maximum});
+        else
+            target.TryRemove<TSaved>();
+    }
+}
+
+/// Makes one modifier for all that the maximum had. The level doesn't follow: it was saved together with that maximum.
+template <class TMaximum, class TSaved, class TEffect, class TBackup>
+void RestoreMaximum(Contexts& p_server) {
+    for (GameEntity& target : p_server.game.GetGroup(AllOf<Id, TMaximum, TSaved>())) {
+        const Shared<TMaximum> unmodified = target.Share<TMaximum>();
+        const auto maximum = target.Get<TSaved>().Value;
+        ModifiersEntity& modifier = p_server.modifiers.CreateEntity();
+        modifier.Add<Modifier>({EModifierOrigin::Cards, target.Get<Id>().Value, target.Get<Id>().Value});
+        modifier.Add<TEffect>({EModifierOperation::Add, static_cast<float>(maximum - unmodified->Value)});
+        modifier.Add<TBackup>({unmodified});
+        modifier.Add<ModifierOrder>({0});
+        modifier.Set<RestoredModifier>(true);
+        target.Replace<TMaximum>({maximum});
+        target.Remove<TSaved>();
     }
 }
 
@@ -205,8 +217,14 @@ Stat MakeStat() {
 }
 
 void ModifierHelpers::NoteMaxima(Contexts& p_role) {
-    NoteMaximum<Health, HealthWhenSaved, HealthModifier>(p_role);
-    NoteMaximum<WeaponMagazineCapacity, MagazineCapacityWhenSaved, WeaponMagazineCapacityModifier>(p_role);
+    NoteMaximum<Health, HealthWhenSaved>(p_role);
+    NoteMaximum<WeaponMagazineCapacity, MagazineCapacityWhenSaved>(p_role);
+}
+
+void ModifierHelpers::RestoreMaxima(Contexts& p_server) {
+    RestoreMaximum<Health, HealthWhenSaved, HealthModifier, HealthBackup>(p_server);
+    RestoreMaximum<WeaponMagazineCapacity, MagazineCapacityWhenSaved, WeaponMagazineCapacityModifier,
+                   WeaponMagazineCapacityBackup>(p_server);
 }
 
 std::span<const Stat> AllStats() {

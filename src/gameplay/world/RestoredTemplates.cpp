@@ -70,7 +70,7 @@ static void Apply(Contexts& p_server, GameEntity& p_entity, const Changes& p_cha
     for (const auto& [number, before, now] : p_changes) {
         if (!p_entity.Entity::Has(number)) continue;
         const TypeRecord& type = *types[number];
-        const AnyComponent own = p_entity.Entity::Get(number);
+        const AnyComponent own = Modifiers::ModifierHelpers::GetUnmodified(p_server, p_entity, number);
         // With its maximum, a full health or magazine changes too.
         if (now)
             Modifiers::ModifierHelpers::SetUnmodified(p_server, p_entity, number,

@@ -249,6 +249,7 @@ void LoadBackup(Contexts& p_server) {
     });
     RemoveRemains(p_server.game);
     RemoveWhatContentLacks(p_server.game);
+    Modifiers::ModifierHelpers::RestoreMaxima(p_server);
     FollowTemplates(p_server, former);
 }
 

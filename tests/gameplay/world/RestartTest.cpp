@@ -5,13 +5,19 @@
 #include "core/types/TypeTable.h"
 #include "core/views/DrovPhysics.h"
 #include "data/audio/Voice.h"
+#include "data/backend/RecordCache.h"
 #include "data/body/Physics.h"
+#include "data/combat/AttackGate.h"
 #include "data/combat/Blocking.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
 #include "data/combat/Weapons.h"
+#include "data/meta/CardEffects.h"
 #include "data/meta/Cards.h"
+#include "data/meta/Leveling.h"
+#include "data/meta/RestoredModifier.h"
 #include "data/world/Worlds.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "gameplay/social/VoiceService.h"
 #include "tests/gameplay/ai/TestArena.h"
 #include "tests/support/TestFolder.h"
@@ -133,6 +139,8 @@ TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
         if (phase == EPhase::Result) {
             arena.Match.RunTicks(60);  // all put their weapons down, and those that have blocked recover
             arena.Await("steady health again", isHealthSteady);
+            // The client asks for them after some seconds. Without a connection, as after a restart, they come at once.
+            arena.Await("the results", [&] { return arena.OnServer().Has<Episodes::EpisodeResults>(); });
         }
         // However many ticks the restart takes, no wave may come meanwhile.
         game.ReplaceUnique<Arena::NextMinionWave>({TimeHelpers::Now(arena.Server()) + 1'000'000});
@@ -195,6 +203,66 @@ TEST_F(Restart, WhoHeldAWeaponThatIsGoneFromTheContentGetsAnother) {
     for (const Engine::LogLine& line : after.Match.Log.Lines()) lines += line.Text.find("Musket") != line.Text.npos;
     EXPECT_EQ(lines, 1);
     EXPECT_EQ(after.Match.Errors(), "");
+}
+
+TEST_F(Restart, CardsRaiseTheSameMaximaAsBeforeOnceTheyAreBackAndNoneWhenTheyAreGone) {
+    using namespace Combat;
+    const auto know = [](Contexts& p_server, const std::vector<std::string>& p_cards) {
+        DB::Cards::CardTemplatesList list;
+        for (const std::string& id : p_cards) list.CardTemplates[id] = {id, "Endurance", id, {}, 0};
+        p_server.dB.ReplaceUnique(std::move(list));
+    };
+    const auto weaponOf = [](TestEpisode& p_episode) {
+        return WeaponUtil::GetCurrentWeapon(p_episode.Server().game, p_episode.OnServer());
+    };
+    const std::vector<std::string> cards = {"CardOakheart", "CardBandolier"};
+    float health = 0;
+    uint8_t rounds = 0;
+    {
+        TestEpisode before;
+        before.Start();
+        know(before.Server(), cards);
+        before.OnServer().Set<Damages::HealthRegenerationIsBlock>(true);
+        before.OnServer().Replace<Leveling::PlayerExperience>({3, 0, 1000});
+        before.OnServer().Replace<Cards::CardsEquipped>({{{"one", cards[0]}, {"two", cards[1]}}});
+        before.Await("both cards", [&] {
+            const GameEntity* weapon = weaponOf(before);
+            return weapon && weapon->Has<Weapon::WeaponMagazine>() &&
+                   before.OnServer().Get<Damages::Health>().Value > 100 &&
+                   !before.Server().modifiers.GetGroup(AllOf<Cards::Effects::WeaponMagazineCapacityModifier>()).empty();
+        });
+        before.Match.RunTicks(3);
+        health = before.OnServer().Get<Damages::Health>().Value;
+        rounds = weaponOf(before)->Get<Weapon::WeaponMagazineCapacity>().Value;
+        before.OnServer().Replace<Damages::CurrentHealth>({health - 5});
+        weaponOf(before)->Replace<Weapon::WeaponMagazine>({static_cast<uint8_t>(rounds - 1)});
+    }
+    const auto expectAsBefore = [&](TestEpisode& p_after) {
+        ASSERT_TRUE(weaponOf(p_after));
+        EXPECT_EQ(p_after.OnServer().Get<Damages::Health>().Value, health);
+        EXPECT_EQ(p_after.OnServer().Get<Damages::CurrentHealth>().Value, health - 5);
+        EXPECT_EQ(weaponOf(p_after)->Get<Weapon::WeaponMagazineCapacity>().Value, rounds);
+        EXPECT_EQ(weaponOf(p_after)->Get<Weapon::WeaponMagazine>().Current, rounds - 1);
+    };
+    for (const bool areGone : {false, true}) {
+        TestEpisode after;
+        const auto standIns = after.Server().modifiers.GetGroup(AllOf<Modifiers::RestoredModifier>());
+        EXPECT_EQ(standIns.size(), 2u);
+        expectAsBefore(after);
+        know(after.Server(), areGone ? std::vector<std::string>() : cards);
+        after.Await("the cards", [&] { return standIns.empty(); });
+        after.Match.RunTicks(3);
+        if (!areGone) {
+            expectAsBefore(after);
+            continue;
+        }
+        EXPECT_EQ(after.OnServer().Get<Damages::Health>().Value, 100);
+        EXPECT_EQ(after.OnServer().Get<Damages::CurrentHealth>().Value, 100);
+        const GameEntity& weapon = *weaponOf(after);
+        EXPECT_LT(weapon.Get<Weapon::WeaponMagazineCapacity>().Value, rounds);
+        EXPECT_EQ(weapon.Get<Weapon::WeaponMagazine>().Current, weapon.Get<Weapon::WeaponMagazineCapacity>().Value);
+        EXPECT_EQ(after.Match.Errors(), "");
+    }
 }
 
 TEST_F(Restart, AMatchGetsNewBotsAndBuildingsWhenTheContentHasLostTheirTemplates) {

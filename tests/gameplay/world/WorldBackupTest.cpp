@@ -18,6 +18,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/components/ViewComponents.h"
 #include "core/device/DeviceFile.h"
+#include "core/types/Json.h"
 #include "core/types/TypeTable.h"
 #include "core/views/ObjectView.h"
 #include "core/views/ViewsManager.h"
@@ -152,7 +153,8 @@ TEST_F(WorldBackupTest, AValueIsSavedWithoutItsModifiers) {
     Match.RunTicks();
     SaveNow();
     EXPECT_EQ(entity.Get<Health>().Value, 200);
-    EXPECT_EQ(Restart().Find<Indices::Id>(IdOf(entity))->Get<Health>().Value, 100);
+    const GameEntity& restored = *Restart().Find<Indices::Id>(IdOf(entity));
+    EXPECT_EQ(ModifierHelpers::GetUnmodified<Health>(*Next, restored)->Value, 100);
 }
 
 TEST_F(WorldBackupTest, ARestartNeitherHealsNorHurtsWhoHasAHigherMaximum) {
@@ -183,15 +185,22 @@ TEST_F(WorldBackupTest, ARestartNeitherHealsNorHurtsWhoHasAHigherMaximum) {
     GameContext& game = Restart();
     for (size_t i = 0; i < ids.size(); ++i) {
         GameEntity& restored = *game.Find<Indices::Id>(ids[i]);
-        for (int card = 0; card < 2; ++card) {  // they needn't come back in the same tick
-            modify(*Next, restored, HealthModifier{EModifierOperation::Add, 25});
-            ModifierHelpers::Reapply<Health>(*Next, restored);
-        }
-        modify(*Next, restored, WeaponMagazineCapacityModifier{EModifierOperation::Add, 50});
+        const auto expect = [&](float p_maximum, float p_level) {
+            EXPECT_EQ(restored.Get<Health>().Value, p_maximum);
+            EXPECT_EQ(restored.Get<Combat::Damages::CurrentHealth>().Value, p_level);
+            EXPECT_EQ(restored.Get<WeaponMagazineCapacity>().Value, p_maximum);
+            EXPECT_EQ(restored.Get<WeaponMagazine>().Current, p_level);
+        };
+        expect(150, LEVELS[i]);
+
+        // One of the two cards doesn't come back, and the other gives less today.
+        for (ModifiersEntity& standIn : Next->modifiers.Find<Indices::ModifierTargetId>(ids[i]))
+            standIn.Set<Destroyed>(true);
+        modify(*Next, restored, HealthModifier{EModifierOperation::Add, 20});
+        modify(*Next, restored, WeaponMagazineCapacityModifier{EModifierOperation::Add, 20});
+        ModifierHelpers::Reapply<Health>(*Next, restored);
         ModifierHelpers::Reapply<WeaponMagazineCapacity>(*Next, restored);
-        EXPECT_EQ(restored.Get<Health>().Value, 150);
-        EXPECT_EQ(restored.Get<Combat::Damages::CurrentHealth>().Value, LEVELS[i]);
-        EXPECT_EQ(restored.Get<WeaponMagazine>().Current, LEVELS[i]);
+        expect(120, std::min(LEVELS[i], 120.f));
     }
 }
 
@@ -200,18 +209,22 @@ TEST_F(WorldBackupTest, RestoredThingsFollowTheirTemplateButForWhatHappenedToThe
     const auto make = [&]() -> GameEntity& {
         return AddEntityTemplateInstance(Match.Server().game.CreateEntity(), AssetReference{"Slingshot"});
     };
-    GameEntity &full = make(), &used = make(), &stronger = make();
-    ASSERT_TRUE(Match.RunUntil([&] { return stronger.Has<WeaponMagazine>(); }));
+    GameEntity &full = make(), &used = make(), &stronger = make(), &larger = make();
+    ASSERT_TRUE(Match.RunUntil([&] { return larger.Has<WeaponMagazine>(); }));
     const WeaponMagazineCapacity capacity = full.Get<WeaponMagazineCapacity>();
     const float damage = full.Get<WeaponDamage>().BaseDamage;
     used.Replace<WeaponMagazine>({1});
     stronger.Change<WeaponDamage>([](WeaponDamage& p_damage) { p_damage.BaseDamage = 999; });
+    ModifiersEntity& card = Match.Server().modifiers.CreateEntity();
+    card.Add<Modifiers::Modifier>({Modifiers::EModifierOrigin::Cards, IdOf(larger), IdOf(larger)});
+    card.Add<Cards::Effects::WeaponMagazineCapacityModifier>({Modifiers::EModifierOperation::Add, 10});
+    Match.RunTicks();
     SaveNow();
 
     // As if the content had given other values then.
     auto world = nlohmann::ordered_json::parse(*ReadDeviceFile(File));
     const auto age = [&](auto& p_components) {
-        p_components["WeaponMagazineCapacity"]["Value"] = 3;
+        p_components["WeaponMagazineCapacity"]["Value"] = 99;
         if (p_components["WeaponDamage"]["BaseDamage"] == damage) p_components["WeaponDamage"]["BaseDamage"] = 5;
         p_components["WeaponDamage"]["LegshotMultiplier"] = 0.125;
     };
@@ -219,7 +232,10 @@ TEST_F(WorldBackupTest, RestoredThingsFollowTheirTemplateButForWhatHappenedToThe
     for (auto& entity : world["Entities"]) {
         if (!entity.contains("WeaponMagazine")) continue;
         age(entity);
-        if (entity["WeaponMagazine"]["Current"] == capacity.Value) entity["WeaponMagazine"]["Current"] = 3;
+        if (entity["WeaponMagazine"]["Current"] == capacity.Value) entity["WeaponMagazine"]["Current"] = 99;
+        if (!entity.contains("MagazineCapacityWhenSaved")) continue;
+        entity["MagazineCapacityWhenSaved"]["Value"] = 99 + 10;
+        entity["WeaponMagazine"]["Current"] = 99 + 9;
     }
     WriteDeviceFile(File, world.dump());
 
@@ -230,6 +246,8 @@ TEST_F(WorldBackupTest, RestoredThingsFollowTheirTemplateButForWhatHappenedToThe
     for (const GameEntity* thing : {&full, &used, &stronger})
         EXPECT_EQ(restored(*thing).Get<WeaponMagazineCapacity>().Value, capacity.Value);
     EXPECT_EQ(restored(full).Get<WeaponMagazine>().Current, capacity.Value);
+    EXPECT_EQ(restored(larger).Get<WeaponMagazineCapacity>().Value, capacity.Value + 10);
+    EXPECT_EQ(restored(larger).Get<WeaponMagazine>().Current, capacity.Value + 10) << "never more than fits";
     EXPECT_EQ(restored(full).Get<WeaponDamage>().BaseDamage, damage);
     EXPECT_EQ(restored(used).Get<WeaponMagazine>().Current, 1);
     EXPECT_EQ(restored(stronger).Get<WeaponDamage>().BaseDamage, 999);
@@ -395,6 +413,24 @@ TEST_F(WorldBackupTest, CopiesOfAllAgesStay) {
     constexpr std::time_t PAUSE = 4 * 24 * 60 * MINUTE;
     for (int i = 1; i <= 12; ++i)
         EXPECT_GT(*save(END + PAUSE + i * 10 * MINUTE).rbegin(), PAUSE / MINUTE) << "one copy is from before the pause";
+}
+
+TEST_F(WorldBackupTest, TheNewestCopyIsRestoredAlsoWhenTheClockWasSetBack) {
+    const std::time_t now = std::time(nullptr);
+    for (int year = 1; year >= 0; --year)
+        for (int n = 0; n < 12; ++n) {
+            WriteBackup(File, std::to_string(year) + " years ahead", now);
+            for (const auto& file : fs::directory_iterator(Folder))
+                if (ReadDeviceFile(file) == "1 years ahead" && year == 1)
+                    fs::last_write_time(file, fs::file_time_type::clock::now() + std::chrono::years(1));
+        }
+    WriteDeviceFile(File, "broken");
+    std::string restored;
+    ReadBackup(File, [&](const std::string& p_text) {
+        if (p_text == "broken") throw JsonError("no JSON");
+        restored = p_text;
+    });
+    EXPECT_EQ(restored, "0 years ahead");
 }
 
 TEST_F(WorldBackupTest, ASymbolicLinkStaysAndTheFileBehindItIsWritten) {

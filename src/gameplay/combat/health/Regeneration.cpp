@@ -92,12 +92,6 @@ struct OutOfExplorationHealthRestorer : AHealthRestorer {
         AllOf<Player, CurrentHealth, Health, Networking::Snapshots::Authority>().NoneOf<Episodes::InExploration>();
 };
 
-/// A modifier may never come back after a restart. So the player waits for the former maximum only until the match
-/// ends.
-struct HealthWhenSavedRemover : AComponentRemover<GameEntity, HealthWhenSaved> {
-    static constexpr auto Whom = AllOf<Player, HealthWhenSaved>().NoneOf<Episodes::InExploration>();
-};
-
 struct InHQHealthRestorer : AHealthRestorer {
     static constexpr auto Whom = AllOf<Player, CurrentHealth, Health, Episodes::InHQ>();
 };
@@ -111,5 +105,4 @@ SCHEDULED(Combat::Damages::HealthRegenerationStopperOnKO)
 SCHEDULED(Combat::Damages::HealthRegenerationStopperOutOfArea)
 SCHEDULED(Combat::Damages::HealthRegenerationApplier)
 SCHEDULED(Combat::Damages::OutOfExplorationHealthRestorer)
-SCHEDULED(Combat::Damages::HealthWhenSavedRemover)
 SCHEDULED(Combat::Damages::InHQHealthRestorer)

@@ -5,9 +5,13 @@
 #include "core/components/NetworkComponents.h"
 #include "core/life/Timers.h"
 #include "core/systems/Scheduled.h"
+#include "data/backend/RecordCache.h"
 #include "data/body/Players.h"
+#include "data/combat/Holdables.h"
 #include "data/meta/Cards.h"
 #include "data/meta/Modifiers.h"
+#include "data/meta/RestoredModifier.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "gameplay/meta/cards/EffectHelpers.h"
 
 namespace Drovix::Cards {
@@ -130,6 +134,39 @@ struct EffectDisabler : AEffectSystem {
     }
 };
 
+/// By now, all effects that can be enabled are. Those on a weapon come when its player takes it.
+struct RestoredModifierEnder : AEffectSystem {
+    static constexpr auto Whom = AllOf<Modifiers::Modifier, Modifiers::RestoredModifier>();
+
+    bool IsReady() const { return DB().HasUnique<DB::Cards::CardTemplatesList>(); }
+    void Cleanup(ModifiersEntity& p_modifier) {
+        const GameEntity* target = Game().Find<Indices::Id>(p_modifier.Get<Modifiers::Modifier>().TargetId);
+        const auto* tool = target ? target->TryGet<Holdables::HoldableToolOwner>() : nullptr;
+        const GameEntity* player = tool ? Game().Find<Indices::Id>(tool->OwnerId) : target;
+        if (!player) return;  // the modifier ends with them
+        const bool isInBag = tool && Combat::WeaponUtil::GetCurrentWeapon(Game(), *player) != target;
+        if (!isInBag && AreCardsLoaded(*player)) p_modifier.Set<Destroyed>(true);
+    }
+
+private:
+    bool AreCardsLoaded(const GameEntity& p_player) const {
+        if (!p_player.Has<CardsEquipped>()) return true;
+        for (const EquippedCard& equipped : p_player.Get<CardsEquipped>().Cards)
+            // There is none if the backend no longer knows the card.
+            if (const auto* card = Cards().Find<Indices::CardOwnerInstanceId>(View(equipped.InstanceId));
+                card && !AreEffectsLoaded(*card))
+                return false;
+        return true;
+    }
+    bool AreEffectsLoaded(const CardsEntity& p_card) const {
+        if (!p_card.Has<CardEffects>()) return false;
+        size_t loaded = 0;
+        for (const CardsEntity& effect : Cards().Find<Indices::CardEffect>(p_card.Get<Id>().Value))
+            loaded += EffectHelpers::GetHelper(effect) != nullptr;
+        return loaded == p_card.Get<CardEffects>().EffectTemplates.size();
+    }
+};
+
 /// The time of an effect with a duration starts again in each tick in which the effect is allowed.
 struct EffectTimerUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<CardEffectCanBeEnabled, CardEffectEnabled, CardEffectDuration>();
@@ -149,5 +186,6 @@ SCHEDULED(Cards::EffectCanBeEnabledUpdater)
 SCHEDULED(Cards::EffectEnabler)
 SCHEDULED(Cards::EffectUpdater)
 SCHEDULED(Cards::EffectDisabler)
+SCHEDULED(Cards::RestoredModifierEnder)
 SCHEDULED(Cards::EffectTimerUpdater)
 SCHEDULED_FOR(Times::TimerSystem, CardsEntity)
