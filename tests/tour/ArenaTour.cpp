@@ -106,7 +106,10 @@ TEST_F(ArenaTour, FromTheFirstWaveToVictory) {
     Hurt(ownTurret, 0.5f);
     WAIT(Online, Client().game.Find<Indices::Id>(IdOf(ownTurret))->Has<Arena::BuildingInDanger>());
     Hurt(ownTurret, 1);
-    WAIT(Online, Shows("Middle turret was destroyed"));
+    Hurt(Building(false, false), 1);
+    WAIT(Online,
+         std::ranges::count(Engine::VisibleTexts(), "Middle turret was destroyed", &Engine::VisibleText::Text) == 2);
+    Stop("arena-turrets-fallen");
 
     const Vector3 core = PlaceOf(Building(false, true));
     Watch(core - ahead * 15, core);

@@ -150,17 +150,23 @@ TEST_F(CardsTour, AChoiceAtALevelUp) {
         WAIT(Online, Player().Get<Combat::Damages::Health>().Value == 80 + 20 * level);
     }
     AwaitText("140 / 140");
+    EXPECT_TRUE(Shows("x2")) << "an upgrade is no second card";
     Stop("cards-equipped");
     Hold({EKey::Tab});
-    WAIT(Online,
-         Shows("Your team") && std::ranges::count(Engine::VisibleTexts(), "Oakheart", &Engine::VisibleText::Text) == 2);
+    WAIT(Online, Shows("Your team") && Shows("Oakheart") && Shows("x2"));
     RunTicks(15);
     Stop("cards-team");
     Player().Change<Cards::CardsEquipped>([&](Cards::CardsEquipped& p_equipped) {
         for (const auto& [id, kind] : Player().Get<Cards::ExplorationCards>().DiscardPile)
             p_equipped.Cards.push_back({id, kind});
     });
-    WAIT(Online, Shows("Chamomile"));  // it is at least the fifth card, and only three fit on the screen
+    WAIT(Online, Shows("Chamomile"));
+    EXPECT_TRUE(Shows("x2")) << "the first card is still there";
+    RunTicks(15);
+    Stop("cards-team-many");
+    Hold({EKey::Escape});
+    RunTicks(15);
+    Stop("cards-equipped-many");
     ExpectHeard({"CardFlip", "CardEquip"});
 }
 

@@ -167,10 +167,15 @@ TEST_F(CombatTour, UsesEachWeapon) {
 
 TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     ASSERT_NO_FATAL_FAILURE(MeetBots());
-    Face(7);
+    Face(9);
+    Put(*Friend, PlaceOf(*Foe) + Vector3{-0.8f, 0, -0.3f}, 140);
+    Hurt(*Friend, 500);
+    LookAt(PlaceOf(*Foe) + UP * 1.2f);
+    ASSERT_TRUE(Until([&] { return Client().game.Find<Indices::Id>(IdOf(*Friend))->Has<KnockedOut>(); }));
+    RunTicks(15);
+    Stop("friend-down-before-enemy");
     Put(*Friend, PlaceOf(Player()) + Vector3{2.2f, 0, 1}, 140);
     LookAt(PlaceOf(*Friend) + UP * 0.8f);
-    Hurt(*Friend, 500);
     ASSERT_TRUE(Until([&] { return Shows("Hold to revive"); }));
     Feed::Press(EKey::E);
     RunTicks(50);
@@ -190,6 +195,8 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
 
     Hurt(Player(), 500);
     ASSERT_TRUE(Until([&] { return Shows("Back at the base in"); }));
+    RunTicks(10);
+    Stop("knocked-out-just-now");
     ASSERT_TRUE(Until([&] {
         CreateCommand<Combat::Revive::Inputs::Revive>(Online.Server(), {IdOf(Player())}, IdOf(*Friend));
         return !Shows("Back at the base in") && HasHeard("Revived");

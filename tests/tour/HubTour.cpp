@@ -99,7 +99,7 @@ TEST_F(Tour, ThroughTheMenusOfTheHub) {
     Tap("Yes");
     WAIT(Online, Player().Get<Factions::FactionRef>().FactionId != faction);
 
-    CreateCommand<Transforms::Teleport>(Online.Server(), {{-597.6f, 0.5f, -609}}, IdOf(Player()));
+    CreateCommand<Transforms::Teleport>(Online.Server(), {{-597.4f, 0.5f, -608.3f}}, IdOf(Player()));
     RunTicks(30);
     Stop("hub-herald");
 

@@ -13,6 +13,8 @@ std::string NumberText(std::string_view p_english) {
             text += TermTable::Translate({"Number.DecimalSign"});
         else if (isAfterDigit && letter == ',')
             text += TermTable::Translate({"Number.GroupSign"});
+        else if (!isAfterDigit && letter == 'x')
+            text += TermTable::Translate({"Number.TimesSign"});
         else
             text += (isAfterDigit && !isDigit ? TermTable::Translate({"Number.BeforeUnit"}) : "") + letter;
         isAfterDigit = isDigit;

@@ -36,8 +36,10 @@ class BuildingInDangerView final : public GameView<BuildingInDangerSettings, Bui
     }
     void OnRemoved(GameEntity&, Removed<BuildingInDanger>) override { Show(false); }
 
-    void OnChanged(GameEntity&, const KnockedOut&) override {
-        if (m_isShown) Notify(&ArenaConfigComponent::TurretDestroyedNotification);
+    /// The fall of an enemy turret is told too, so that players know how near the end of the match is.
+    void OnChanged(GameEntity& p_building, const KnockedOut&) override {
+        const bool isEnemyTurret = p_building.Has<Turret>() && IsAlly(Role().game, p_building) == false;
+        if (m_isShown || isEnemyTurret) Notify(&ArenaConfigComponent::TurretDestroyedNotification);
     }
     void OnRemoved(GameEntity&, Removed<KnockedOut>) override {}
 
@@ -54,10 +56,11 @@ class BuildingInDangerView final : public GameView<BuildingInDangerSettings, Bui
         const char* name = !turret                                  ? "Your base"
                            : turret->LaneIndex < std::size(TURRETS) ? TURRETS[turret->LaneIndex]
                                                                     : "";
-        // Both sides have a turret with that name. As in the notices about knock-outs, the colour says that it is ours.
-        const std::string colored =
-            NotificationsUtil::ColoredName(Localization::TermTable::Translate({name}),
-                                           Role().config.Unique<Factions::FactionsConfigComponent>().AlliesColor);
+        // Both sides have a turret with that name. As in the notices about knock-outs, the colour says whose it is.
+        const auto& colors = Role().config.Unique<Factions::FactionsConfigComponent>();
+        const bool isAlly = IsAlly(Role().game, Entity()).value_or(false);
+        const std::string colored = NotificationsUtil::ColoredName(Localization::TermTable::Translate({name}),
+                                                                   isAlly ? colors.AlliesColor : colors.EnemiesColor);
         NotificationsUtil::CreateNotification(
             Role().uI,
             Localization::LocalizedTextProvider::WithTerm(Role().config.Unique<ArenaConfigComponent>().*p_text)

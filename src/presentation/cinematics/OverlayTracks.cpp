@@ -79,8 +79,11 @@ class TextTrack final : public GameTrack<TextControlAsset> {
         if (IsEmpty(p_clip.Name.Term))
             return {text, p_clip.HorizontalAlignment, p_clip.VerticalAlignment, p_clip.Color, p_clip.FontSize};
         const std::string name = LocalizedTextProvider::WithTerm(p_clip.Name).GetText();
-        return {"<b><color=green>" + name + ":</color></b> <i>\"" + text + "\"</i>", EHorizontalAlignment::Center,
-                EVerticalAlignment::Bot, p_clip.Color, p_clip.FontSize};
+        const std::string line = LocalizedTextProvider::WithTerm({"Cinematic.Line"})
+                                     .WithLocalVariable("NAME", name)
+                                     .WithLocalVariable("TEXT", text)
+                                     .GetText();
+        return {line, EHorizontalAlignment::Center, EVerticalAlignment::Bot, p_clip.Color, p_clip.FontSize};
     }
 
     const TextControlAsset* m_clip = nullptr;

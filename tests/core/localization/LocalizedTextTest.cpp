@@ -134,7 +134,7 @@ TEST(TermTable, TheTablesOfTheGameCanBeRead) {
 
 TEST(NumberText, HasTheSignsOfThePlayersLanguage) {
     TermTable::Load("content/texts");
-    const std::tuple<const char*, const char*> numbers[] = {{"x1.5", "x1,5"},
+    const std::tuple<const char*, const char*> numbers[] = {{"x1.5", "×1,5"},
                                                             {"+10%", "+10\u00a0%"},
                                                             {"12,345K", "12\u00a0345\u00a0K"},
                                                             {"-40", "-40"},

@@ -25,11 +25,10 @@ using Engine::LineSettings;
 
 /// The part "Muzzle" of the weapon or of its holder, or null. Shots are computed from the eyes, but are drawn from the
 /// muzzle.
-static const Object* MuzzleOf(GameContext& p_game, const GameEntity& p_weapon) {
+static Object* MuzzleOf(GameContext& p_game, const GameEntity& p_weapon) {
     for (const GameEntity* entity : std::array<const GameEntity*, 2>{&p_weapon, GetHolder(p_game, p_weapon)}) {
         const auto* view = entity ? entity->TryGet<Views::ViewPrefabInstance>() : nullptr;
-        if (const Object* muzzle = view && view->Instance ? FindPart(*view->Instance, "Muzzle") : nullptr)
-            return muzzle;
+        if (Object* muzzle = view && view->Instance ? FindPart(*view->Instance, "Muzzle") : nullptr) return muzzle;
     }
     return nullptr;
 }
@@ -57,6 +56,7 @@ FIELDS(ShootTrailSettings, Trail, OriginParticle, ImpactParticle, Projectile, Pr
 struct ShootEffect {
     Ref<Object> Trail, OriginParticle, ImpactParticle, Projectile;
     Vector3 Start, End;
+    Ref<Object> Muzzle;
     Ref<LineRenderer> Line{};  ///< of the trail
     bool IsOver = false;
 
@@ -66,9 +66,20 @@ struct ShootEffect {
         if (ImpactParticle) ImpactParticle->SetWorldPosition(End);
     }
 
+    /// The trail begins at the muzzle as long as it is seen. Otherwise a player who runs forward would soon see it come
+    /// from below. A shooter who is sent elsewhere meanwhile doesn't take it along.
+    void FollowMuzzle() {
+        constexpr float FARTHEST = 2;  // metres in a frame
+        const Vector3 start = Muzzle ? Muzzle->WorldPosition() : Start;
+        if (start == Start || Distance(start, Start) > FARTHEST) return;
+        Start = start;
+        Place();
+    }
+
     static Engine::Routine Live(std::shared_ptr<ShootEffect> p_shot, float p_seconds, Curve p_fade, float p_speed) {
         const double start = Engine::GameTime();
         for (float age = 0; age < p_seconds; age = static_cast<float>(Engine::GameTime() - start)) {
+            p_shot->FollowMuzzle();
             if (p_shot->Line) p_shot->Line->OwnMaterial().SetFloat("_Fade", p_fade.Evaluate(age / p_seconds));
             if (age * p_speed >= 1) SimplePool::Despawn(std::exchange(p_shot->Projectile, {}));
             if (p_shot->Projectile)
@@ -102,7 +113,7 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
     }
 
     ShootEffect Create(const HitscanShootTrail& p_trail) const {
-        const Object* muzzle = MuzzleOf(Game(), Entity());
+        Object* muzzle = MuzzleOf(Game(), Entity());
         const Vector3 start = muzzle ? muzzle->WorldPosition() : p_trail.StartPosition - UP * 0.25f;
         const Vector3 end = p_trail.EndPosition, way = end - start;
         ShootEffect shot{Effects::Spawn(Get().Trail, start),
@@ -112,7 +123,8 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
                              : nullptr,
                          Effects::Spawn(Get().Projectile, start, Quaternion::LookRotation(way)),
                          start,
-                         end};
+                         end,
+                         muzzle};
         if (!shot.Trail) return shot;
         const Color color = Get().CheckForFaction && IsOfEnemy() ? Get().EnemyFactionColor : Get().OwnColor;
         shot.Line = PartOf<LineRenderer>(*shot.Trail, ".");

@@ -41,19 +41,23 @@ struct HitOverlaySettings {
 };
 FIELDS(HitOverlaySettings, Delay, OverlayDuration)
 
-/// Shows red borders, and an arc on the side from which the hit came.
-class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken> {
+/// Shows red borders, and an arc on the side from which the hit came. A menu has no arc: it would lie on the cards, and
+/// the player can't turn meanwhile.
+class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken, KnockedOut> {
     void OnChanged(GameEntity& p_victim, const DamageTaken& p_hit) override {
         if (!p_victim.Is<LocalPlayer>() || std::abs(p_hit.Value - p_hit.DamageBlocked) < 0.001f) return;
         Later(Get().Delay.Seconds(), [this, direction = p_hit.Direction] { Show(direction); });
     }
+    /// The arc would lie on the words that say so.
+    void OnChanged(GameEntity&, const KnockedOut&) override { HideArc(); }
+    void OnRemoved(GameEntity&, Removed<KnockedOut>) override {}
     void OnUnlinked() override {
         if (Anchor().IsAlive()) Hide();
     }
 
     void Show(Vector3 p_direction) {
         m_borders->Show();
-        if (p_direction.SqrLength() >= 1e-10f) {
+        if (m_arc && !Entity().Has<KnockedOut>() && p_direction.SqrLength() >= 1e-10f) {
             m_directionAngle = std::atan2(p_direction.X, -p_direction.Z) * RADIANS_TO_DEGREES;
             m_arc->Show();
         }
@@ -61,18 +65,22 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken> {
     }
     void Hide() {
         m_borders->Hide();
-        m_arc->Hide();
+        HideArc();
+    }
+    void HideArc() const {
+        if (m_arc) m_arc->Hide();
     }
 
     void OnUpdate() override {
         const Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
-        if (!eyes || !m_hitIndicator->IsVisible()) return;
+        if (!eyes || !m_hitIndicator || !m_hitIndicator->IsVisible()) return;
         const float yaw = eyes->Owner().WorldRotation().EulerAngles().Y;
         m_hitIndicator->Owner().SetLocalRotation(Quaternion::FromAxisAngle(FORWARD, yaw + m_directionAngle));
     }
 
-    Part<Drovix::UI::DisplayBehaviour> m_borders{*this, "HitBorders"}, m_arc{*this, "HitIndicator"};
-    Part<CanvasGroup> m_hitIndicator{*this, "HitIndicator"};
+    Part<Drovix::UI::DisplayBehaviour> m_borders{*this, "HitBorders"};
+    OptionalPart<Drovix::UI::DisplayBehaviour> m_arc{*this, "HitIndicator"};
+    OptionalPart<CanvasGroup> m_hitIndicator{*this, "HitIndicator"};
     float m_directionAngle = 0;
 };
 

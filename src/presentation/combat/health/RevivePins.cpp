@@ -4,6 +4,7 @@
 #include "data/combat/Revive.h"
 #include "data/ui/Elements.h"
 #include "engine/RareUpdates.h"
+#include "engine/input/Screen.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/widgets/ShownNames.h"
@@ -87,8 +88,8 @@ class RevivedCountView final : public GameView<ReviveSoundSettings, RevivedCount
     uint8_t m_count = 0;
 };
 
-/// At the edge of the screen, the pin shows the knocked-out player instead of its button. The button is small until the
-/// player can use it, because it may be near the crosshair.
+/// At the edge of the screen, the pin shows the knocked-out player instead of its button. Until the player can use the
+/// button, it is small, and faint near the crosshair, because an enemy may be behind it.
 class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void OnAwake() override {
         Listen(m_button->OnFingerDown, this, &PinReviveView::StartHolding);
@@ -104,8 +105,16 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         if (!isInReach) StopHolding();
         const bool isAtEdge = Entity().Is<PinStickingVisibility>();
         m_sign->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
+        m_body->SetAlpha(isInReach || isAtEdge ? 1 : AlphaBesideCrosshair());
         if (isAtEdge) ShowUser(HasRoomAtEdge());
     }
+    float AlphaBesideCrosshair() const {
+        constexpr float FAINT = 0.25f, FAINTEST_AT = 0.08f, CLEAR_AT = 0.25f;  // the distances are screen heights
+        const Vector2 way = Engine::CenterOf(m_place->WorldRect()) - Engine::Screen::Size() / 2;
+        const float distance = way.Length() / Engine::Screen::Height();
+        return Lerp(FAINT, 1, Clamp((distance - FAINTEST_AT) / (CLEAR_AT - FAINTEST_AT), 0, 1));
+    }
+
     /// Several friends may lie in the same direction. Only the nearest is shown then.
     bool HasRoomAtEdge() {
         const auto* to = Entity().TryGet<Transforms::DistanceToLocalPlayer>();
@@ -134,8 +143,8 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     Part<Drovix::UI::UserIcon> m_user{*this, "User"};
     Part<DrovButtonBase> m_button{*this, "Button"};
     Part<Engine::Object> m_sign{*this, "Sign"}, m_callToAction{*this, "CallToAction"};
-    Part<CanvasGroup> m_userGroup{*this, "User"};
-    Part<RectTransform> m_userPlace{*this, "User"};
+    Part<CanvasGroup> m_body{*this, "Body"}, m_userGroup{*this, "User"};
+    Part<RectTransform> m_place{*this}, m_userPlace{*this, "User"};
     Drovix::UI::NamesBeside m_names{*this};
 };
 

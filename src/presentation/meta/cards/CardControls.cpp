@@ -1,3 +1,4 @@
+#include "core/localization/NumberText.h"
 #include "core/views/Listed.h"
 #include "engine/Loop.h"
 #include "engine/input/Screen.h"
@@ -108,7 +109,7 @@ void CardInterface::SetNew(bool p_is) const { m_new->SetAlpha(p_is ? 1 : 0); }
 
 void CardInterface::SetCount(int32_t p_count) const {
     m_count->SetAlpha(p_count > 1 ? 1 : 0);
-    m_countText->SetText("x" + std::to_string(p_count));
+    m_countText->SetText(Localization::NumberText("x" + std::to_string(p_count)));
 }
 
 }

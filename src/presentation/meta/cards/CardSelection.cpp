@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "core/base/JDebug.h"
+#include "core/localization/NumberText.h"
 #include "core/views/Listed.h"
 #include "data/backend/RecordCache.h"
 #include "data/meta/CardInputs.h"
@@ -110,50 +111,88 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
     bool m_hasChosen = false;
 };
 
-/// The cards that fit on the screen. The newest one is always included, because otherwise a choice would seem to have
-/// no effect.
-static std::span<const EquippedCard> Newest(std::span<const EquippedCard> p_cards, size_t p_places) {
-    return p_cards.last(std::min(p_cards.size(), p_places));
+/// Has each card name once, and the latest choice at the end.
+static std::vector<CardRow::Chosen> JoinUpgrades(std::span<const EquippedCard> p_cards,
+                                                 const CardRow::EntityOf& p_entityOf) {
+    std::vector<CardRow::Chosen> chosen;
+    for (const EquippedCard& equipped : p_cards) {
+        CardsEntity* card = p_entityOf(equipped);
+        if (!card) continue;
+        CardRow::Chosen joined{card, 1};
+        const auto same = std::ranges::find_if(chosen, [&](const CardRow::Chosen& p_other) {
+            return p_other.Base->Get<Card>().Name == card->Get<Card>().Name;
+        });
+        if (same != chosen.end()) {
+            joined = {equipped.IsUpgrade ? same->Base : card, same->Count + 1};
+            chosen.erase(same);
+        }
+        chosen.push_back(joined);
+    }
+    return chosen;
 }
 
-/// The children of "Equipped" are small cards. Each can show one equipped card.
+void CardRow::Show(Contexts& p_client, std::span<const EquippedCard> p_cards, const EntityOf& p_entityOf) {
+    const auto chosen = JoinUpgrades(p_cards, p_entityOf);
+    m_count = chosen.size();
+    while (m_row->Children().size() <= m_count) m_model->Owner().Clone(&*m_row);
+    const auto places = m_row->Children();
+    for (size_t i = 1; i < places.size(); ++i) {
+        const Chosen card = i <= m_count ? chosen[i - 1] : Chosen{};
+        places[i]->SetActive(card.Base != nullptr);
+        CardsUtility::Link(*places[i]->Find<Engine::RectTransform>(), p_client, card.Base);
+        PartOf<Engine::Object>(*places[i], "Count").SetActive(card.Count > 1);
+        PartOf<Engine::Label>(*places[i], "Count/Text")
+            .SetText(Localization::NumberText("x" + std::to_string(card.Count)));
+    }
+    Fan();
+}
+
+void CardRow::Fan() const {
+    constexpr float GAP = 8;
+    const int axis = m_layout->Get().Direction == Engine::EDirection::Row ? 0 : 1;
+    const auto count = static_cast<float>(m_count);
+    const float left = Along(m_rect->Size(), axis) - count * Along(m_model->SizeDelta(), axis);
+    const float gap = m_count > 1 ? std::min(GAP, left / (count - 1)) : GAP;
+    Engine::LayoutSettings settings = m_layout->Get();
+    if (std::exchange(settings.Spacing, gap) == gap) return;
+    m_layout->Set(settings);
+    // Half of a name would only be noise.
+    const auto places = m_row->Children();
+    for (size_t i = 1; i < places.size(); ++i)
+        PartOf<Engine::Object>(*places[i], "CardName").SetActive(gap >= 0 || i == m_count);
+}
+
 class CardsEquippedView final : public ScreenView<ViewOf<GameEntity, CardsEquipped>> {
     void OnChanged(GameEntity&, const CardsEquipped& p_equipped) override { Show(p_equipped.Cards); }
     void OnRemoved(GameEntity&, Removed<CardsEquipped>) override { Show({}); }
     void OnUpdate() override {
         if (IsLinked() && m_isWaiting && Entity().Has<CardsEquipped>()) Show(Entity().Get<CardsEquipped>().Cards);
+        m_equipped.Fan();  // the window may have another width now
     }
 
     void Show(std::span<const EquippedCard> p_cards) {
         m_isWaiting = false;
-        const auto slots = m_equipped->Children();
-        p_cards = Newest(p_cards, slots.size());
-        for (size_t i = 0; i < slots.size(); ++i) {
-            CardsEntity* card = i < p_cards.size()
-                                    ? Role().cards.Find<Indices::CardOwnerInstanceId>(View(p_cards[i].InstanceId))
-                                    : nullptr;
-            m_isWaiting |= i < p_cards.size() && !card;
-            slots[i]->SetActive(card != nullptr);
-            CardsUtility::Link(*slots[i]->Find<Engine::RectTransform>(), Role(), card);
-        }
+        m_equipped.Show(Role(), p_cards, [this](const EquippedCard& p_card) {
+            CardsEntity* card = Role().cards.Find<Indices::CardOwnerInstanceId>(View(p_card.InstanceId));
+            m_isWaiting |= !card;
+            return card;
+        });
     }
 
-    Part<Engine::Object> m_equipped{*this, "Equipped"};
+    CardRow m_equipped{*this, "Equipped"};
     bool m_isWaiting = false;  // for the entity of a card
 };
 
 void CardsEquippedTeammateView::SetCards(Contexts& p_client, std::span<const EquippedCard> p_cards) {
-    const auto slots = Owner().Children();
-    p_cards = Newest(p_cards, slots.size());
-    m_shown.resize(slots.size());
-    for (size_t i = 0; i < slots.size(); ++i) {
-        // A client has entities only for the cards of its own user, and one for each template.
-        CardsEntity* card =
-            i < p_cards.size() ? p_client.cards.Find<Indices::CardTemplate>(View(p_cards[i].TemplateId)) : nullptr;
-        if (std::exchange(m_shown[i], card) == card) continue;
-        slots[i]->SetActive(card != nullptr);
-        CardsUtility::Link(*slots[i]->Find<Engine::RectTransform>(), p_client, card);
-    }
+    if (!m_isWaiting && std::ranges::equal(p_cards, m_shown)) return;
+    m_shown.assign(p_cards.begin(), p_cards.end());
+    m_isWaiting = false;
+    // A client has entities only for the cards of its own user, and one for each template.
+    m_row.Show(p_client, p_cards, [&](const EquippedCard& p_card) {
+        CardsEntity* card = p_client.cards.Find<Indices::CardTemplate>(View(p_card.TemplateId));
+        m_isWaiting |= !card;
+        return card;
+    });
 }
 
 }

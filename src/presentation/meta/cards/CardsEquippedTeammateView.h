@@ -1,16 +1,50 @@
 #pragma once
-#include "engine/Component.h"
+#include <functional>
+
+#include "engine/Part.h"
+#include "engine/ui/Layout.h"
 #include "presentation/world/TeammateCards.h"
 
 namespace Drovix::Cards::UI {
 
-/// Shows the equipped cards of another player. The children of its object are small cards, and each can show one.
+/// The cards that a player has chosen in a match: the piece "EquippedCards". Upgrades are a number on the card that
+/// they upgrade, because they would look like the same card twice. Cards that don't fit beside each other lie on each
+/// other, as in a hand, so that none seems to be lost.
+class CardRow {
+public:
+    /// Null while the entity doesn't exist.
+    using EntityOf = std::function<CardsEntity*(const EquippedCard&)>;
+    struct Chosen {
+        CardsEntity* Base = nullptr;
+        int32_t Count = 0;  ///< with its upgrades
+    };
+
+    CardRow(Engine::Component& p_view, const std::string& p_row)
+        : m_row(p_view, p_row),
+          m_layout(p_view, p_row),
+          m_rect(p_view, p_row),
+          m_model(p_view, p_row == "." ? "SmallCard" : p_row + "/SmallCard") {}
+
+    void Show(Contexts& p_client, std::span<const EquippedCard> p_cards, const EntityOf& p_entityOf);
+    /// Call it when the row may have another size.
+    void Fan() const;
+
+private:
+    Engine::Part<Engine::Object> m_row;
+    Engine::Part<Engine::LayoutGroup> m_layout;
+    Engine::Part<Engine::RectTransform> m_rect, m_model;  // the model is the first child, and inactive
+    size_t m_count = 0;
+};
+
+/// Shows the equipped cards of another player.
 class CardsEquippedTeammateView final : public Engine::Component, public ITeammateCards {
 public:
     void SetCards(Contexts& p_client, std::span<const EquippedCard> p_cards) override;
 
 private:
-    std::vector<CardsEntity*> m_shown;
+    CardRow m_row{*this, "."};
+    std::vector<EquippedCard> m_shown;
+    bool m_isWaiting = false;  // for the entity of a template
 };
 
 }

@@ -271,6 +271,12 @@ class LoadingScreenView final : public ViewOf<UIEntity, LoadingScreen> {
 
     void OnAwake() override { ShowBackground(nullptr); }
 
+    /// On the way home from a match, nobody needs to be told about its goal.
+    void OnUpdate() override {
+        const GameEntity* player = Player();
+        m_goal->SetActive(!player || !player->Is<Episodes::InHQ>() || !player->Is<Episodes::PartOfOneExploration>());
+    }
+
     /// If a request has no picture, the last one stays, because several requests may follow each other within a second.
     void WantBackground(const AssetReference& p_picture) {
         if (!p_picture) return;
@@ -292,7 +298,7 @@ class LoadingScreenView final : public ViewOf<UIEntity, LoadingScreen> {
         m_picture->SetTexture(std::move(p_texture));
     }
 
-    Part<Engine::Object> m_logo{*this, "Logo"};
+    Part<Engine::Object> m_logo{*this, "Logo"}, m_goal{*this, "Goal"};
     Part<Engine::Image> m_icon{*this, "Icon"};
     Part<Engine::Label> m_iconText{*this, "IconText"}, m_message{*this, "Message"};
     Part<Engine::Label> m_additionalText{*this, "AdditionalText"};

@@ -71,21 +71,34 @@ struct ExperienceHintSetter final : AHintSetter {
 };
 
 struct LowLifeHintSetter final : AHintSetter {
-    static constexpr float LOW = 0.3f;
-
     LowLifeHintSetter() : AHintSetter(LowLife, HintShownLowLife()) {}
+
+    /// Most players are knocked out a moment after their health gets low. So the hint also comes after a fight that
+    /// they have survived: then they can read it, and go home before the next one.
     bool ShouldShowHint(const GameEntity& p_player) const override {
-        const auto* health = p_player.TryGet<Combat::Damages::CurrentHealth>();
+        constexpr float LOW = 0.3f, LOW_FOR_THE_NEXT_FIGHT = 0.5f;
+        constexpr int TICKS_AFTER_A_FIGHT = 75;
         const auto* full = p_player.TryGet<Combat::Damages::Health>();
         // The hint would be too late for a knocked-out player.
-        return IsInMatch(p_player) && health && full && health->Value > 0 && health->Value / full->Value <= LOW;
+        if (!IsInMatch(p_player) || !full || m_health <= 0) return false;
+        const bool isAfterAFight =
+            m_ticksUnhurt >= TICKS_AFTER_A_FIGHT && !p_player.Is<Combat::Damages::InHealthRegenerationArea>();
+        return m_health / full->Value <= (isAfterAFight ? LOW_FOR_THE_NEXT_FIGHT : LOW);
     }
     void Execute() {
-        AHintSetter::Execute();
         const GameEntity* player = LocalPlayerOf(Game());
-        if (player && player->Has<Combat::Damages::KnockedOut>() && HintsUtil::OverlayWith(UI(), LowLife))
-            CreateInput<Hints::Inputs::RemoveHint>(Role(), {LowLife});
+        const auto* health = player ? player->TryGet<Combat::Damages::CurrentHealth>() : nullptr;
+        const float before = std::exchange(m_health, health ? health->Value : 0);
+        m_ticksUnhurt = m_health < before ? 0 : m_ticksUnhurt + 1;
+        AHintSetter::Execute();
+        // Also behind a menu.
+        UIEntity* overlay = HintsUtil::OverlayWith(UI(), LowLife);
+        if (overlay && player && player->Has<Combat::Damages::KnockedOut>()) TakeAway(*overlay);
     }
+
+private:
+    float m_health = 0;
+    int m_ticksUnhurt = 0;
 };
 
 struct CustomizationHintSetter final : AHintSetter {

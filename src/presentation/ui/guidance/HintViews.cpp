@@ -2,7 +2,6 @@
 #include "core/localization/TermTable.h"
 #include "core/math/Ranges.h"
 #include "core/views/Listed.h"
-#include "engine/input/Input.h"
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/controls/Button.h"
@@ -88,11 +87,8 @@ class HintView final : public ComponentWith<HintViewSettings, ScreenView<Reactiv
     }
     void OnRemoved(UIEntity&, Removed<Hint>) override {}
 
-    /// Changes the text when the player starts to use keys, because it must not say where to tap then.
     void OnUpdate() override {
-        const bool isTouched = Engine::Input::IsTouchScreenInUse();
-        if (std::exchange(m_isTouched, isTouched) != isTouched && IsLinked() && Entity().Has<Hint>())
-            ShowText(Entity().Get<Hint>());
+        if (m_controls.HaveChanged() && IsLinked() && Entity().Has<Hint>()) ShowText(Entity().Get<Hint>());
     }
 
     void ShowText(const Hint& p_hint) const {
@@ -105,7 +101,7 @@ class HintView final : public ComponentWith<HintViewSettings, ScreenView<Reactiv
     Part<TextRevealer> m_hintLine{*this, "HintLine"};
     Part<Engine::Label> m_hintTitle{*this, "HintTitle"};
     Part<Engine::Label> m_hintLineLabel{*this, "HintLine"};
-    bool m_isTouched = false;
+    ControlsInUse m_controls;
 };
 
 struct HintCheckedSettings {

@@ -116,7 +116,7 @@ void AHintSetter::Execute() {
     // the line.
     const bool isShown = HintsUtil::OverlayWith(UI(), m_type) && m_wasShown(*overlay);
     const bool isCovered = !player || IsMenuOpen(UI()) || player->Has<CinematicRef>();
-    if (isShown && !isItsMoment && !isCovered) CreateInput<RemoveHint>(Role(), {m_type});
+    if (isShown && !isItsMoment && !isCovered) TakeAway(*overlay);
     // The bubble says that it is shown only once, so it counts as seen as soon as somebody could read it.
     constexpr int TICKS_TO_READ = 150;
     if (!isShown) m_ticksInSight = 0;
@@ -129,6 +129,11 @@ void AHintSetter::Execute() {
     if (m_isKnownAsSeen) return;
     HintsUtil::SetupHint(Role(), *overlay, m_type);
     m_setHintFlag(*overlay, true);
+}
+
+void AHintSetter::TakeAway(UIEntity& p_overlay) {
+    CreateInput<RemoveHint>(Role(), {m_type});
+    m_setHintFlag(p_overlay, false);
 }
 
 /// Drops hints whose moment is over. They are shown at the next opportunity. For example, a player who is already in
@@ -188,10 +193,13 @@ struct TimedHintCloser : DrovSystem {
 
 struct RemoveHintHandler : CommandHandler<RemoveHint> {
     void Handle(const RemoveHint& p_remove, const Command&) override {
-        if (UIEntity* overlay = HintsUtil::OverlayWith(UI(), p_remove.HintType)) {
-            overlay->Remove<Hint>();
-            overlay->Set<HintChecked>(false);
-        }
+        UIEntity* overlay = HintsUtil::OverlayWith(UI(), p_remove.HintType);
+        if (!overlay) return;
+        overlay->Remove<Hint>();
+        overlay->Set<HintChecked>(false);
+        // The hint may come again soon, and has its full time then.
+        for (UIEntity& timer : UI().GetGroup(AllOf<Hint, Timer, HintHighlighted>()))
+            if (timer.Get<Hint>().HintType == p_remove.HintType) timer.Set<Destroyed>(true);
     }
 };
 

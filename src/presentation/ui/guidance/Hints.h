@@ -2,12 +2,28 @@
 #pragma once
 #include "core/systems/DrovSystem.h"
 #include "data/ui/Guidance.h"
+#include "engine/input/Input.h"
 
 namespace Drovix::UI {
 
 /// Without a touch screen, this is the term with "Keys" at its end, if that has a translation.
 LocalizedString TermForControlsInUse(const LocalizedString& p_term);
 std::string TextForControlsInUse(const LocalizedString& p_term);
+
+/// Tells a view to write such a text again: the player has changed between keys and fingers, or to another keyboard.
+class ControlsInUse {
+public:
+    /// Call it in each frame.
+    bool HaveChanged() {
+        const bool isTouched = Engine::Input::IsTouchScreenInUse();
+        const bool isOtherKeyboard = std::exchange(m_isOtherKeyboard, false);
+        return std::exchange(m_isTouched, isTouched) != isTouched || isOtherKeyboard;
+    }
+
+private:
+    JSubscription m_keyboard = Engine::Input::OnKeyboardChanged.Subscribe([this] { m_isOtherKeyboard = true; });
+    bool m_isTouched = Engine::Input::IsTouchScreenInUse(), m_isOtherKeyboard = false;
+};
 
 }
 
@@ -47,6 +63,9 @@ protected:
           m_setHintFlag([](UIEntity& p_overlay, bool p_isSet) { p_overlay.Set<TShown>(p_isSet); }) {}
 
     virtual bool ShouldShowHint(const GameEntity& p_localPlayer) const = 0;
+
+    /// The player may hardly have seen the hint, so it comes again.
+    void TakeAway(UIEntity& p_overlay);
 
 private:
     void DropWaiting(UIEntity& p_overlay);

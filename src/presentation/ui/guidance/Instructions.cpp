@@ -100,7 +100,12 @@ FIELDS(InstructionViewSettings, Sound)
 
 class InstructionView final
     : public Engine::ComponentWith<InstructionViewSettings, ScreenView<ViewOf<UIEntity, Instruction, Timer>>> {
-    void OnChanged(UIEntity&, const Instruction& p_instruction) override {
+    void OnChanged(UIEntity&, const Instruction& p_instruction) override { ShowText(p_instruction); }
+    void OnUpdate() override {
+        if (m_controls.HaveChanged() && IsLinked() && Entity().Has<Instruction>())
+            ShowText(Entity().Get<Instruction>());
+    }
+    void ShowText(const Instruction& p_instruction) const {
         const InstructionContent content = p_instruction.Content.value_or(InstructionContent());
         m_title->SetText(TextForControlsInUse(content.Title));
         m_content->SetText(TextForControlsInUse(content.Content));
@@ -115,6 +120,7 @@ class InstructionView final
     Part<Engine::AnimationSequence> m_card{*this, "Card"};
     Part<Engine::Label> m_title{*this, "Title"};
     Part<Engine::Label> m_content{*this, "Content"};
+    ControlsInUse m_controls;
 };
 
 }

@@ -95,6 +95,9 @@ struct PinSettings {
 };
 FIELDS(PinSettings, MakesWay, Width)
 
+/// At the player's feet, the caption of a pin would be under the cards and tools.
+static constexpr float LOWEST_TO_USE = 0.24f;  // share of the screen
+
 /// Late updates run in the order of creation. The camera is older than any pin, so it has already moved.
 class PinView final : public UIView<PinSettings> {
     /// A new pin has its first late update only in the next frame. Until then, it would be in the middle of the screen.
@@ -107,13 +110,10 @@ class PinView final : public UIView<PinSettings> {
         if (!point) return Rest();
         const auto* offset = Entity().TryGet<PinUIPositionOffset>();
         Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
-        // At the player's feet, its caption would be under the cards and tools.
         if (Entity().Is<PinInteractable>() && anchor.Y > 0) anchor.Y = std::max(anchor.Y, LOWEST_TO_USE);
         Place(*m_rect, anchor, offset ? offset->Offset : Vector2{});
         m_covered.Update(Entity(), *m_rect, Get().Width);
     }
-
-    static constexpr float LOWEST_TO_USE = 0.24f;  // share of the screen
 
     /// In a crowd, most pins are hidden. Once such a pin has faded out, its parts needn't be laid out.
     void Rest() const {
@@ -165,11 +165,16 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         const Rect inside = RectAt(Get().Padding, (center - Get().Padding) * 2);
         const Vector2 way =
             (end - center) * Clamp(Raycast2DLineRect::RaycastLineRect(center, end, inside).t_exit, 0, 1);
-        Place(*m_rect, center + way, {});
+        Vector2 anchor = center + way;
+        if (Entity().Is<PinInteractable>()) anchor.Y = Clamp(anchor.Y, LOWEST_TO_USE, HIGHEST_TO_USE);
+        Place(*m_rect, anchor, {});
         m_covered.Update(Entity(), *m_rect);
         const float angle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES + Get().AngleDelta;
         if (std::isfinite(angle)) m_indicator->SetLocalRotation(Quaternion::FromEuler({0, 0, angle}));
     }
+
+    /// Its button is below the crosshair, where it doesn't cover an enemy at whom the player shoots.
+    static constexpr float HIGHEST_TO_USE = 0.36f;
 
     /// The projection of a point behind the camera is mirrored. Such a pin is always at the edge, on the side to which
     /// the player has to turn.

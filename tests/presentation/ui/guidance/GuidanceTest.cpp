@@ -42,6 +42,12 @@ TEST_F(GuidanceTest, AHintStaysUntilItIsAcknowledgedAndIsWordedForTheControls) {
     RunTicks(300);
     EXPECT_TRUE(Shows("Walk with W A S D.\nPress Enter to join the next match."));
     EXPECT_TRUE(HintsUtil::IsAlreadySeen(TapOnPlay)) << "it says that it is shown only once";
+    {
+        const Replaced keyboard(Engine::Feed::UseKeyboard, std::function<std::string(Engine::EKey)>(),
+                                [](Engine::EKey) { return "Z"; });
+        RunTicks(2);
+        EXPECT_TRUE(Shows("Walk with Z Z Z Z.\nPress Enter to join the next match."));
+    }
     HintsUtil::ResetHintsSeen();
     const auto isDisplayed = [&] { return IsDisplayed(Client().uI.UniqueEntity<HintsOverlay>()); };
     Hold({Engine::EKey::O});
@@ -141,12 +147,25 @@ TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {
     Episode.Await("its end", [&] { return !Has(TapOnPlay); });
 }
 
-TEST_F(GuidanceTest, WhoIsKnockedOutIsNotToldOfLowHealth) {
+TEST_F(GuidanceTest, WhoIsKnockedOutIsToldOfLowHealthAfterTheNextFight) {
+    for (const EHintType other : {TapOnPlay, Experience}) HintsUtil::CheckHint(other);
     Episode.Start();
-    Client().uI.UniqueEntity<HintsOverlay>()->Replace<Hint>({LowLife, {"Hints.LowLife"}});
-    Episode.OnServer().Replace<Combat::Damages::CurrentHealth>({0});
+    // The player stands in the base, which would heal it.
+    for (GameEntity& area : Episode.Server().game.GetGroup(AllOf<Combat::Damages::HealthRegenerationArea>()))
+        area.Set<Destroyed>(true);
+    const auto setHealth = [&](float p_value) {
+        Episode.OnServer().Replace<Combat::Damages::CurrentHealth>({p_value});
+    };
+    setHealth(1);
+    Await(LowLife);
+    setHealth(0);
     Episode.Await("its end", [&] { return !Has(LowLife); });
-    EXPECT_FALSE(HintsUtil::IsAlreadySeen(LowLife));
+    EXPECT_FALSE(HintsUtil::IsAlreadySeen(LowLife)) << "there was no time to read it";
+    setHealth(45);
+    EXPECT_FALSE(Episode.Match.RunUntil([&] { return Has(LowLife); }, 30)) << "in the middle of a fight";
+    Await(LowLife);
+    RunTicks(150);
+    EXPECT_TRUE(HintsUtil::IsAlreadySeen(LowLife));
 }
 
 TEST_F(GuidanceTest, TheEndOfAMatchTakesAHintAwayUnseen) {
