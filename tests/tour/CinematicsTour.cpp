@@ -115,7 +115,8 @@ TEST_F(Guided, IntoAMatchAndToVictory) {
 
     WAIT(Online, !Shows("Follow your minions!"));
     Player().Replace<Combat::Damages::CurrentHealth>({5});
-    ASSERT_NO_FATAL_FAILURE(StopAtHint("Your health is low! Your base heals you.", "hint-health"));
+    ASSERT_NO_FATAL_FAILURE(
+        StopAtHint("Your health is low! Your base heals you:\npress B (the house) to go there.", "hint-health"));
     ASSERT_NO_FATAL_FAILURE(StopAtHint("Loot and fights bring experience.", "hint-experience"));
     Player().Replace<Leveling::PlayerExperience>({2, 0, 1000});
     ASSERT_NO_FATAL_FAILURE(StopAtHint("A new level!\nPress L to choose a card for this match.", "hint-level"));
