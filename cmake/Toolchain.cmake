@@ -44,8 +44,9 @@ if(SANITIZE)
         -fno-omit-frame-pointer -O1 -UNDEBUG
         -Wno-maybe-uninitialized)  # g++ 12 sees ghosts in such builds
     target_link_options(drovix_flags INTERFACE -fsanitize=${SANITIZE})
-    # At fixed addresses a program is a quarter smaller: such builds fill a disk.
-    target_link_options(drovix_flags INTERFACE $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
+    # At fixed addresses and with packed debug information, a program is a third smaller: such builds fill a disk.
+    target_link_options(drovix_flags INTERFACE $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>
+        -Wl,--compress-debug-sections=zlib)
 endif()
 
 # This library watches the program and must not watch itself, so it takes none of the flags.
