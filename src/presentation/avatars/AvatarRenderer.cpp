@@ -20,6 +20,7 @@ using Engine::Object;
 namespace {
 
 constexpr std::string_view SHADOW_BLENDSHAPE_KEY = "Feminine", SHADOW_PROPERTY = "_VertexShadowStrength";
+constexpr const char* EYES[] = {"Eye_RightMesh", "Eye_LeftMesh"};
 
 /// Keeps the state of a movement when an avatar gets a new body.
 class AnimatorBackup {
@@ -220,6 +221,14 @@ void AvatarRenderer::MergeMeshes(bool p_isDressed) {
         if (item->Asset.BodyMask) MergeWith(mask, *item->Asset.BodyMask);
         mergeables.push_back({item->Name, MeshOf(item->Asset.Mesh), MaterialFor(*item)});
     }
+    // In a crowd, two more figures for each avatar would double the work for its picture.
+    for (const char* name : EYES) {
+        const Object* eye = FindPart(*m_bodyInstance, name);
+        auto* renderer = eye ? eye->Find<Engine::SkinnedMeshRenderer>() : nullptr;
+        if (!renderer || !renderer->GetMesh()) continue;
+        mergeables.push_back({name, renderer->GetMesh(), renderer->SharedMaterial()});
+        renderer->SetEnabled(false);
+    }
     ApplyMask(mask, m_bodyRenderer->OwnMaterial());
     AvatarUtility::MergeSkinnedMesh(*m_bodyRenderer, m_skeleton, mergeables, m_mergedAvatar.Deformations);
 }
@@ -230,7 +239,7 @@ void AvatarRenderer::ApplyPainted(const Item& p_item) {
     if (asset.Texture) PartOf(p_item.BodyPart()).Colorables.SetTexture(Engine::Texture::Named(*asset.Texture.Guid));
     if (!p_item.IsMergeable()) SetColorPalette(p_item.BodyPart(), p_item.Palette);
     if (asset.Kind != EItemKind::Eye) return;
-    for (const auto& [name, model] : {std::pair("Eye_RightMesh", &asset.Right), {"Eye_LeftMesh", &asset.Left}}) {
+    for (const auto& [name, model] : {std::pair(EYES[0], &asset.Right), {EYES[1], &asset.Left}}) {
         const Object* eye = FindPart(Owner(), name);
         if (auto* renderer = eye ? eye->Find<Engine::AMeshRenderer>() : nullptr) renderer->SetMesh(MeshOf(*model));
     }
