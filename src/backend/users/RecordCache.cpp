@@ -131,7 +131,7 @@ struct UserAutoDelete : ARecordDeleter {
     void Update(DBEntity& p_record) {
         const std::string& id = p_record.Get<User>().Id;
         if (Game().Find<Indices::UserRef>(id).empty() && UI().Find<Indices::UserRef>(id).empty() &&
-            World().Find<Indices::UserRef>(id).empty())
+            !World().Find<Indices::WorldPlayerByUser>(id))
             p_record.Set<Destroyed>(true);
     }
 };

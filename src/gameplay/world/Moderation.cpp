@@ -194,6 +194,31 @@ private:
 struct ForceMuteHandler final : AMuteHandler<ForceMute, true> {};
 struct CancelForceMuteHandler final : AMuteHandler<CancelForceMute, false> {};
 
+/// A mute lasts until a moderator lifts it, but a player who stays away is destroyed. Then the World context keeps an
+/// entity that has only the user and the mute. All servers of the world have it, and the backend too.
+struct MuteKeeper : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::Player, UserRef, ForceMuted, Destroyed>();
+    void Update(WorldEntity& p_leaving) {
+        WorldEntity& mute = World().CreateEntity();
+        mute.Put(p_leaving.Share<UserRef>());
+        mute.Set<ForceMuted>(true);
+    }
+};
+
+/// Mutes the player again when the user comes back.
+struct MuteReturner : DrovSystem {
+    static constexpr auto Whom = AllOf<UserRef, ForceMuted>().NoneOf<Players::Player, Destroyed>();
+    void Update(WorldEntity& p_mute) {
+        const std::string_view user = View(p_mute.Get<UserRef>().UserID);
+        GameEntity* player = Game().Find<Indices::PlayerByUser>(user);
+        if (!player || !player->Is<Authority>() || player->Is<Destroyed>()) return;
+        player->Set<ForceMuted>(true);
+        // Until the player's World entity has the mute, a crash of this server could lose it.
+        const WorldEntity* shared = World().Find<Indices::WorldPlayerByUser>(user);
+        if (shared && shared->Is<ForceMuted>()) p_mute.Set<Destroyed>(true);
+    }
+};
+
 }
 
 SCHEDULED(Moderation::BansListener)
@@ -205,3 +230,5 @@ SCHEDULED(Moderation::ForceChangeNameHandler)
 SCHEDULED(Moderation::NameChangeRequiredAdder)
 SCHEDULED(Moderation::ForceMuteHandler)
 SCHEDULED(Moderation::CancelForceMuteHandler)
+SCHEDULED(Moderation::MuteKeeper)
+SCHEDULED(Moderation::MuteReturner)

@@ -2,6 +2,7 @@
 
 #include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
 #include "data/body/Players.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
@@ -141,6 +142,35 @@ TEST_F(Moderating, AMutedModeratorStaysSoAndABannedOneMutesNobody) {
     EXPECT_FALSE(Teams::TeamOf(Online.Server().game, Player("Bo"))->Has<Episodes::InWaitingLine>());
     CreateInput<CancelForceMute>(ann, {cyd});
     WAIT(Online, !Player("Cyd").Is<ForceMuted>());
+}
+
+TEST_F(Moderating, AMuteLastsLongerThanTheStayAndTheServer) {
+    Join("Bo");
+    Player("Bo").Set<ForceMuted>(true);
+    const auto isInWorld = [&] { return Online.Server().world.Find<Indices::WorldPlayerByUser>(Online.IdOf("Bo")); };
+    const auto stayAway = [&](int p_connection) {
+        Online.Match().Disconnect(p_connection);
+        WAIT(Online, Player("Bo").Has<Players::PlayerDespawnTimer>());
+        const uint32_t timer = Player("Bo").Get<Players::PlayerDespawnTimer>().TimerId;
+        Online.Server().game.Find<Indices::Id>(timer)->Replace<Times::Timer>({});
+        WAIT(Online, !isInWorld());
+    };
+    constexpr auto players = "SELECT COUNT(*) || '' FROM shared_state WHERE CAST(value AS TEXT) LIKE '%PlayerName%'";
+    constexpr auto mutes = "SELECT COUNT(*) || '' FROM shared_state WHERE CAST(value AS TEXT) LIKE '%ForceMuted%'";
+    stayAway(0);
+    WAIT(Online, Online.Stored(players) == "0" && Online.Stored(mutes) == "1");
+    Online.StopServer(0);
+    Online.AddServer("main");
+    Join("Bo");
+    WAIT(Online, Player("Bo").Is<ForceMuted>());
+
+    // Once it is lifted, nothing brings it back.
+    Online.RunTicks(5);
+    Player("Bo").Set<ForceMuted>(false);
+    WAIT(Online, Online.Stored(mutes) == "0");
+    stayAway(0);
+    Join("Bo");
+    EXPECT_FALSE(Player("Bo").Is<ForceMuted>());
 }
 
 TEST_F(Moderating, AServerKnowsTheBansFromBeforeItsStart) {

@@ -121,7 +121,7 @@ struct DestroyedWorldEntityHandler : DrovSystem {
     bool IsReady() const { return DBIO().HasUnique<Api::SharedStateClient>(); }
     void Cleanup(WorldEntity& p_entity) {
         Set<DestroyedEntityData> deletions = DeletionsOf(Game());
-        const auto* user = p_entity.TryGet<Users::UserRef>();
+        const auto* user = p_entity.Is<Players::Player>() ? p_entity.TryGet<Users::UserRef>() : nullptr;
         deletions.Add({p_entity.Get<WorldId>().Value, CategoryOf(p_entity), user ? user->UserID : Text()});
         Game().ReplaceUnique<DestroyedLocally>({std::move(deletions)});
     }
