@@ -1,7 +1,4 @@
 // Players who are not in a match are in the headquarters.
-#include <cmath>
-#include <limits>
-
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
@@ -18,6 +15,7 @@
 #include "data/world/Moderation.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "gameplay/realm/Zones.h"
+#include "gameplay/world/episodes/ArrivalRoom.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Episodes {
@@ -34,7 +32,7 @@ struct PlayerIsPartOfOneExplorationAdder : DrovSystem {
 struct InHQTagger : Zones::EntityInZoneTagger<HQ, InHQ, Player> {};
 
 struct PlayerTeleportToHQ : DrovSystem {
-    static constexpr float SCATTER = 2, ELBOW_ROOM = 1.2f;  ///< metres each way, and between two players
+    static constexpr float SCATTER = 2;  ///< metres each way
     static constexpr auto Whom =
         AllOf<Player, Authority, PlayerName>()
             .NoneOf<Moderation::Banned, InHQ, InExploration, Cinematics::CinematicRef, Players::InFTUe>();
@@ -50,39 +48,16 @@ struct PlayerTeleportToHQ : DrovSystem {
             m_taken.push_back({player.Get<Transforms::Position>().Value, player.Get<Transforms::Rotation>().Value});
         for (const GameEntity* player : p_players) {
             if (IsEmpty(player->Get<PlayerName>().Value)) continue;
-            const Transforms::Teleport arrival = FindRoom();
+            const Transforms::Teleport arrival = FindRoom(m_taken, [this] { return DrawPlace(); });
             m_taken.push_back(arrival);
             CreateCommand<Transforms::Teleport>(Role(), arrival, player->Get<Id>().Value);
         }
     }
 
 private:
-    /// Friends come together. They must not stand inside each other and, if there is room, not in front of each other.
-    Transforms::Teleport FindRoom() const {
-        constexpr int TRIES = 24;
-        Transforms::Teleport best;
-        for (int i = 0, least = std::numeric_limits<int>::max(); i < TRIES && least > 0; ++i) {
-            const auto [place, facing] = WorldTransformComputer::GetWorldTransform(ListExtension::Random(m_points));
-            const Vector3 offset{Random::Float(-SCATTER, SCATTER), 0, Random::Float(-SCATTER, SCATTER)};
-            const Transforms::Teleport arrival{place + offset, facing};
-            int trouble = 0;
-            for (const Transforms::Teleport& other : m_taken) trouble += Trouble(other, arrival);
-            if (trouble >= least) continue;
-            least = trouble;
-            best = arrival;
-        }
-        return best;
-    }
-    static int Trouble(const Transforms::Teleport& p_one, const Transforms::Teleport& p_other) {
-        constexpr int INSIDE = 1000;
-        if (Distance(p_one.Destination, p_other.Destination) < ELBOW_ROOM) return INSIDE;
-        return HasBeforeEyes(p_one, p_other.Destination) + HasBeforeEyes(p_other, p_one.Destination);
-    }
-    static bool HasBeforeEyes(const Transforms::Teleport& p_viewer, Vector3 p_place) {
-        constexpr float FARTHEST = 7, SLOPE = 0.45f;
-        const Vector3 away = p_place - p_viewer.Destination;
-        const float ahead = Dot(away, p_viewer.Rotation * FORWARD), aside = Dot(away, p_viewer.Rotation * RIGHT);
-        return ahead > 0 && ahead < FARTHEST && std::abs(aside) < ELBOW_ROOM / 2 + ahead * SLOPE;
+    Transforms::Teleport DrawPlace() const {
+        const auto [place, facing] = WorldTransformComputer::GetWorldTransform(ListExtension::Random(m_points));
+        return {place + Vector3{Random::Float(-SCATTER, SCATTER), 0, Random::Float(-SCATTER, SCATTER)}, facing};
     }
 
     /// The first players connect while the server still loads.

@@ -7,6 +7,7 @@
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
+#include "core/components/TransformComponents.h"
 #include "core/life/Destruction.h"
 #include "core/life/TimeHelpers.h"
 #include "core/math/Random.h"
@@ -25,6 +26,7 @@
 #include "data/world/EpisodesConfig.h"
 #include "data/world/Factions.h"
 #include "gameplay/common/EpisodeUtil.h"
+#include "gameplay/world/episodes/ArrivalRoom.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "net/commands/CommandHandler.h"
 
@@ -51,6 +53,21 @@ Vector3 GetPositionAroundSpawnPoint(Contexts& p_server, Vector3 p_point) {
     return p_point;
 }
 
+/// The players who are near that point, or on their way to it.
+std::vector<Transforms::Teleport> OthersAt(Contexts& p_server, Vector3 p_point, const GameEntity& p_player) {
+    constexpr float NEAR = 12;
+    std::vector<Transforms::Teleport> others;
+    const auto note = [&](const Transforms::Teleport& p_other) {
+        if (Distance(p_other.Destination, p_point) < NEAR) others.push_back(p_other);
+    };
+    for (const GameEntity& other : p_server.game.GetGroup(AllOf<Player, Transforms::Position, Transforms::Rotation>()))
+        if (&other != &p_player)
+            note({other.Get<Transforms::Position>().Value, other.Get<Transforms::Rotation>().Value});
+    for (const CommandsEntity& coming : p_server.commands.GetGroup(AllOf<Transforms::Teleport>()))
+        note(coming.Get<Transforms::Teleport>());
+    return others;
+}
+
 /// False when the player's team has no spawn point.
 bool SendToSpawnPoint(Contexts& p_server, const GameEntity& p_player) {
     const GameEntity* team = Teams::TeamOf(p_server.game, p_player);
@@ -58,8 +75,10 @@ bool SendToSpawnPoint(Contexts& p_server, const GameEntity& p_player) {
     const GameEntity* point = p_server.game.Find<Indices::Id>(team->Get<SpawnPointRef>().Id);
     if (!point) return false;
     const auto [place, facing] = WorldTransformComputer::GetWorldTransform(point);
-    CreateCommand<Transforms::Teleport>(p_server, {GetPositionAroundSpawnPoint(p_server, place), facing},
-                                        p_player.Get<Id>().Value);
+    const auto arrival = FindRoom(OthersAt(p_server, place, p_player), [&] {
+        return Transforms::Teleport{GetPositionAroundSpawnPoint(p_server, place), facing};
+    });
+    CreateCommand<Transforms::Teleport>(p_server, arrival, p_player.Get<Id>().Value);
     return true;
 }
 

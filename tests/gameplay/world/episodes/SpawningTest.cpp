@@ -33,10 +33,20 @@ TEST(Spawning, FriendsWhoArriveTogetherStandBesideEachOther) {
 
 TEST(Spawning, AFriendDoesNotArriveInFrontOfOnesEyes) {
     TestEpisode episode({"fixers", "fixers"});
-    for (const int viewer : {0, 1}) {
-        const Vector3 gaze = episode.OnServer(viewer).Get<Transforms::Rotation>().Value * FORWARD;
-        EXPECT_GT(Angle(PlaceOf(episode.OnServer(1 - viewer)) - PlaceOf(episode.OnServer(viewer)), gaze), 20);
-    }
+    const auto expectFreeView = [&](const char* p_where) {
+        for (const int viewer : {0, 1}) {
+            const Vector3 gaze = episode.OnServer(viewer).Get<Transforms::Rotation>().Value * FORWARD;
+            EXPECT_GT(Angle(PlaceOf(episode.OnServer(1 - viewer)) - PlaceOf(episode.OnServer(viewer)), gaze), 20)
+                << "of player " << viewer << " in " << p_where;
+        }
+    };
+    expectFreeView("the village");
+    episode.AwaitAll("teams", [](const GameEntity& p_player) { return p_player.Has<Teams::TeamRef>(); });
+    CreateCommand<Teams::Inputs::JoinTeam>(episode.Server(), {episode.OnServer(0).Get<Teams::TeamRef>().TeamId},
+                                           IdOf(episode.OnServer(1)));
+    episode.Match.RunTicks(3);
+    episode.Start();
+    expectFreeView("the base");
 }
 
 TEST(Spawning, TeamsSpreadOverThePointsOfTheirFaction) {

@@ -1,0 +1,38 @@
+// Friends arrive together. They must not stand inside each other and, if there is room, not before each other's eyes.
+#pragma once
+#include <cmath>
+#include <limits>
+#include <span>
+
+#include "data/body/TransformCommands.h"
+
+namespace Drovix::Episodes {
+
+inline constexpr float ELBOW_ROOM = 1.2f;  ///< metres between two players
+
+inline bool HasBeforeEyes(const Transforms::Teleport& p_viewer, Vector3 p_place) {
+    constexpr float FARTHEST = 7, SLOPE = 0.45f;
+    const Vector3 away = p_place - p_viewer.Destination;
+    const float ahead = Dot(away, p_viewer.Rotation * FORWARD), aside = Dot(away, p_viewer.Rotation * RIGHT);
+    return ahead > 0 && ahead < FARTHEST && std::abs(aside) < ELBOW_ROOM / 2 + ahead * SLOPE;
+}
+
+/// Draws places until one is in nobody's way. Otherwise returns the best of them.
+Transforms::Teleport FindRoom(std::span<const Transforms::Teleport> p_others, auto&& p_draw) {
+    constexpr int TRIES = 20, INSIDE = 1000;
+    Transforms::Teleport best;
+    for (int i = 0, least = std::numeric_limits<int>::max(); i < TRIES && least > 0; ++i) {
+        const Transforms::Teleport arrival = p_draw();
+        int trouble = 0;
+        for (const Transforms::Teleport& other : p_others)
+            trouble += Distance(other.Destination, arrival.Destination) < ELBOW_ROOM
+                           ? INSIDE
+                           : HasBeforeEyes(other, arrival.Destination) + HasBeforeEyes(arrival, other.Destination);
+        if (trouble >= least) continue;
+        least = trouble;
+        best = arrival;
+    }
+    return best;
+}
+
+}
