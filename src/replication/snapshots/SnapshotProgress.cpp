@@ -29,7 +29,10 @@ ReceivedSnapshots::Newest ReceivedSnapshots::TakeNewest(uint32_t p_previousTick)
 void ReceivedSnapshots::Add(uint32_t p_tick, Snapshot p_snapshot) {
     // A minute of changes in a full hub has less, while the main thread stands still. A hostile server could send more.
     constexpr size_t MAX_BYTES = 32 << 20;
+    SnapshotCollection<Snapshot> old;  // ends after the lock
     const std::lock_guard lock(m_mutex);
+    // The new one may come from another server, whose clock is behind.
+    old = m_snapshots.TakeOlderThan(std::exchange(m_oldestNeeded, 0));
     m_snapshots.Add(p_tick, std::move(p_snapshot));
     size_t bytes = 0;
     m_snapshots.RemoveOldestUnless(
@@ -40,14 +43,13 @@ void ReceivedSnapshots::StartAgainWith(uint32_t p_tick, Snapshot p_snapshot) {
     const std::lock_guard lock(m_mutex);
     m_snapshots = {};
     m_snapshots.Add(p_tick, std::move(p_snapshot));
+    m_oldestNeeded = 0;
     m_hasTickGoneBack = true;
 }
 
-void ReceivedSnapshots::TryRemoveSnapshotOlderThan(uint32_t p_tick) {
-    const std::unique_lock unused(m_inUse, std::try_to_lock);
-    if (!unused) return;
+void ReceivedSnapshots::LetGoOlderThan(uint32_t p_tick) {
     const std::lock_guard lock(m_mutex);
-    if (!m_hasTickGoneBack) m_snapshots.RemoveSnapshotOlderThan(p_tick);
+    if (!m_hasTickGoneBack) m_oldestNeeded = p_tick;
 }
 
 void ReceivedSnapshots::Clear() {

@@ -19,11 +19,6 @@ public:
         bool HasTickGoneBack = false;  ///< reported only once
     };
 
-    /// The receiver holds this lock from the moment when it reads the reference until it has stored the new snapshot,
-    /// so that nobody removes old ones meanwhile. It may have to wait for such a removal. On a busy machine that takes
-    /// a while, but dropping a snapshot would cost more time.
-    [[nodiscard]] std::unique_lock<std::mutex> Lock() { return std::unique_lock(m_inUse); }
-
     uint32_t LastTick() const;
     Snapshot Get(uint32_t p_tick) const;
     Newest TakeNewest(uint32_t p_previousTick);
@@ -32,14 +27,15 @@ public:
     void Add(uint32_t p_tick, Snapshot p_snapshot);
     /// The sender's clock was set back, so this snapshot replaces all others.
     void StartAgainWith(uint32_t p_tick, Snapshot p_snapshot);
-    /// Does nothing while the receiver is at work.
-    void TryRemoveSnapshotOlderThan(uint32_t p_tick);
+    /// Nobody refers to older ones any more. They have thousands of entities, so the receiver frees them when it adds
+    /// the next one, and the main thread doesn't wait for that.
+    void LetGoOlderThan(uint32_t p_tick);
     void Clear();
 
 private:
-    std::mutex m_inUse;
     mutable std::mutex m_mutex;  ///< of what follows
     SnapshotCollection<Snapshot> m_snapshots;
+    uint32_t m_oldestNeeded = 0;
     bool m_hasTickGoneBack = false;
 };
 

@@ -82,8 +82,6 @@ void SnapshotReceiver::MessageReceivedWithTag(Peer&, const Packet& p_packet) {
 bool SnapshotReceiver::Store(const Inputs::SnapshotInputMessage& p_message) {
     const auto& [tick, refTick, data] = p_message;
     ReceivedSnapshots& snapshots = m_progress->Received;
-    const auto lock = snapshots.Lock();
-
     const uint32_t lastTick = snapshots.LastTick();
     if (refTick == 0 && tick < lastTick && lastTick - tick > MAX_LATENESS) {
         snapshots.StartAgainWith(tick, data);
