@@ -112,9 +112,13 @@ void ObjectTable::Update(FrameHook& p_hook) {
     const size_t known = p_hook.Without.size();
     const double now = GameTime();
     for (size_t i = 0; i < p_hook.Components.size(); ++i) {
+        // Their memory arrives while others are updated: first that of the component, then the pose of its object.
         constexpr size_t AHEAD = 4;
-        if (i + AHEAD < p_hook.Components.size() && p_hook.Components[i + AHEAD].PausesUntil <= now)
-            __builtin_prefetch(p_hook.Components[i + AHEAD].One);
+        const auto comes = [&](size_t p_ahead) {
+            return i + p_ahead < p_hook.Components.size() && p_hook.Components[i + p_ahead].PausesUntil <= now;
+        };
+        if (comes(2 * AHEAD)) __builtin_prefetch(p_hook.Components[i + 2 * AHEAD].One);
+        if (comes(AHEAD)) __builtin_prefetch(&p_hook.Components[i + AHEAD].One->m_owner->m_isPoseOld);
         if (p_hook.Components[i].PausesUntil > now) continue;
         Component& component = *p_hook.Components[i].One;
         if (!component.m_running || component.m_phase != Component::EPhase::Started) continue;

@@ -61,7 +61,12 @@ enum EGroup : int { STILL = 1, MOVING = 2, DYNAMIC = 4, STILL_TRIGGER = 8, MOVIN
 /// Bullet would compare everything that has moved with everything else, which takes long in a crowd.
 class PairFinder final : public btDbvtBroadphase {
 public:
-    PairFinder() { m_deferedcollide = true; }  // pairs are needed only in a step
+    PairFinder() {
+        m_deferedcollide = true;  // pairs are needed only in a step
+        // Bullet makes the box of something that moves longer by half, towards where it goes. So a walker stays in its
+        // box for some ticks, and the tree of boxes stays as it is.
+        m_prediction = 1;
+    }
 
     void Add(const btCollisionObject& p_feeler) { m_feelers.push_back(&p_feeler); }
     void Remove(const btCollisionObject& p_feeler) { std::erase(m_feelers, &p_feeler); }
