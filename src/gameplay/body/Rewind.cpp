@@ -84,8 +84,10 @@ int32_t AgeSeenBy(Contexts& p_role, const GameEntity& p_attacker, EAim p_aim) {
 struct PositionBufferAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Combat::Damages::CurrentHealth, Position>().NoneOf<PositionBuffer, Inactive>();
     void Update(GameEntity& p_entity) {
+        // A client tests only the attacks of its own player, who sees the last tick.
+        const int32_t length = IsServer() ? LONGEST_PAST : static_cast<int32_t>(EAim::AtPicture);
         auto history = std::allocate_shared<Collections::Historic<PastBody>>(
-            Engine::Pooled<Collections::Historic<PastBody>>(), LONGEST_PAST);
+            Engine::Pooled<Collections::Historic<PastBody>>(), length);
         p_entity.Add<PositionBuffer>({std::move(history)});
     }
 };

@@ -38,12 +38,14 @@ struct AngleToLocalPlayerComputer : DrovSystem {
 
     bool IsReady() { return Game().template Is<Players::LocalPlayer>() && Cameras::PlayerCamera::Instance; }
 
-    void Update(TEntity& p_entity) {
+    void UpdateAll(std::span<TEntity* const> p_entities) {
         const Engine::Object& camera = Cameras::PlayerCamera::Instance->Owner();
-        const Vector3 towards = p_entity.template Get<TPosition>().Value - camera.WorldPosition();
-        const float angle = Angle(camera.WorldRotation() * FORWARD, towards.Normalized());
-        if (std::abs(p_entity.template Get<AngleToLocalPlayer>().Value - angle) >= 0.5f)
-            p_entity.Replace(AngleToLocalPlayer{angle});
+        const Vector3 eyes = camera.WorldPosition(), forward = camera.WorldRotation() * FORWARD;
+        for (TEntity* entity : p_entities) {
+            const float angle = Angle(forward, entity->template Get<TPosition>().Value - eyes);
+            if (std::abs(entity->template Get<AngleToLocalPlayer>().Value - angle) >= 0.5f)
+                entity->Replace(AngleToLocalPlayer{angle});
+        }
     }
 };
 

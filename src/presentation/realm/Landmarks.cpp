@@ -42,10 +42,13 @@ struct IdentifiedByLocalTeamUpdater : ALandmarkTagger {
 struct InLocalRangeUpdater : ALandmarkTagger {
     static constexpr auto Whom = AllOf<WorldPoint>();
 
-    void Update(GameEntity& p_point) {
-        const float distance = Distance(GetWorldPosition(&p_point), GetWorldPosition(&Viewer()));
-        p_point.Set<InLocalRange>(distance < p_point.Get<WorldPoint>().PinVisibilityDistances.Max);
-        if (!p_point.Is<InLocalRange>()) p_point.TryRemove<InFront>();
+    void UpdateAll(GameEntities p_points) {
+        const Vector3 viewer = GetWorldPosition(&Viewer());
+        for (GameEntity* point : p_points) {
+            const float distance = Distance(GetWorldPosition(point), viewer);
+            point->Set<InLocalRange>(distance < point->Get<WorldPoint>().PinVisibilityDistances.Max);
+            if (!point->Is<InLocalRange>()) point->TryRemove<InFront>();
+        }
     }
 };
 

@@ -52,6 +52,10 @@ class LabelView final : public GameView<NameLabelSettings> {
         if (!m_pin.Get()) CreatePin();
         if (!IsDisplayed(m_pin.Get())) Engine::PauseUpdates(Engine::UnseenSeconds(place));
         Pins::MovePin(Pin(), place + UP * Get().Height);
+        // Names, levels and teams change rarely, and a crowd has hundreds of pins.
+        constexpr double SECONDS_TO_NEXT_TEXT = 0.1;
+        if (Engine::GameTime() < m_nextText) return;
+        m_nextText = Engine::GameTime() + SECONDS_TO_NEXT_TEXT;
         if (!Entity().Has<PoIRobot>()) Pin().ReplaceIfDifferent<Pins::PinText>({UserName()});
         Pin().ReplaceIfDifferent<Pins::PinLevel>({Level()});
         if (Role().config.HasUnique<Factions::FactionsConfigComponent>()) ColorFor(*viewer);
@@ -67,6 +71,7 @@ class LabelView final : public GameView<NameLabelSettings> {
 
     UIEntity& Pin() const { return *m_pin.Get(); }
     void CreatePin() {
+        m_nextText = 0;
         m_pin.Create(Role().uI, Get().PinTemplate).Add<GameEntityRef>({Entity().Get<Id>().Value});
         if (const auto* robot = Entity().TryGet<PoIRobot>())
             Pin().Add<Pins::PinText>({Localization::LocalizedTextProvider::WithTerm(robot->RobotName).GetText()});
@@ -109,6 +114,7 @@ class LabelView final : public GameView<NameLabelSettings> {
     }
 
     Pins::OwnPin m_pin{*this};
+    double m_nextText = 0;  // when the pin is next compared with the entity
 };
 
 }

@@ -145,11 +145,9 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
 
 private:
     /// A crowd has hundreds of names, and rays are slow: each pin looks for obstacles in every third tick, and a name
-    /// far away in every sixth. It stays as it is until then.
+    /// in every sixth. It stays as it is until then.
     bool IsItsTurn(const UIEntity& p_pin) {
-        constexpr float FAR = 20;  // metres
-        const auto* to = p_pin.TryGet<DistanceToLocalPlayer>();
-        const uint32_t period = p_pin.Has<PinLabel>() && to && to->Distance > FAR ? 6 : 3;
+        const uint32_t period = p_pin.Has<PinLabel>() ? 6 : 3;
         const uint32_t tick = Game().Unique<Times::LocalTick>().Current;
         return p_pin.Has<PinSticking>() || (tick + p_pin.Get<Id>().Value) % period == 0;
     }
