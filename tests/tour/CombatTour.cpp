@@ -186,6 +186,16 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     ASSERT_TRUE(Until([&] { return HasHeard("Revived"); }));
     Forget("Revived");
 
+    Put(*Friend, PlaceOf(Player()) * 2 - PlaceOf(*Foe) + Vector3{0.6f, 0, 0}, 45);
+    LookAt(PlaceOf(*Foe) + UP * 1.2f);
+    AimAt(Online.Server(), *Friend, PlaceOf(*Foe) + UP);
+    RunTicks(10);
+    CreateCommand<Combat::Weapon::Input::Attack>(Online.Server(), {}, IdOf(*Friend));
+    const GameEntity& gun =
+        *Combat::WeaponUtil::GetCurrentWeapon(Client().game, *Client().game.Find<Indices::Id>(IdOf(*Friend)));
+    ASSERT_TRUE(Until([&] { return gun.Has<HitscanShootTrail>(); }));
+    Stop("friend-shoots-from-behind");
+
     LookAt(PlaceOf(Player()) + Vector3{3, 1.5f, 10});
     CreateCommand<Combat::Weapon::Input::Attack>(Online.Server(), {}, IdOf(*Foe));
     Hurt(Player(), 45);

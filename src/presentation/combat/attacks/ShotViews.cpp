@@ -57,11 +57,12 @@ struct ShootEffect {
     Ref<Object> Trail, OriginParticle, ImpactParticle, Projectile;
     Vector3 Start, End;
     Ref<Object> Muzzle;
+    float Unseen = 0;          ///< the share of the trail that isn't drawn
     Ref<LineRenderer> Line{};  ///< of the trail
     bool IsOver = false;
 
     void Place() const {
-        if (Line) Line->Change([&](LineSettings& p_line) { p_line.Points = {Start, End}; });
+        if (Line) Line->Change([&](LineSettings& p_line) { p_line.Points = {Lerp(Start, End, Unseen), End}; });
         if (OriginParticle) OriginParticle->SetWorldPosition(Start);
         if (ImpactParticle) ImpactParticle->SetWorldPosition(End);
     }
@@ -124,13 +125,27 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
                          Effects::Spawn(Get().Projectile, start, Quaternion::LookRotation(way)),
                          start,
                          end,
-                         muzzle};
+                         muzzle,
+                         ShareBesideTheEyes(start, way)};
         if (!shot.Trail) return shot;
         const Color color = Get().CheckForFaction && IsOfEnemy() ? Get().EnemyFactionColor : Get().OwnColor;
         shot.Line = PartOf<LineRenderer>(*shot.Trail, ".");
         shot.Line->Change([&](LineSettings& p_line) { p_line.StartColor = p_line.EndColor = color; });
         shot.Line->OwnMaterial().SetFloat("_Tiling", way.Length() / Get().TilingPerUnit);
         return shot;
+    }
+
+    /// Near the eyes, the shot of a friend who stands behind the player would be as thick as a second shot of its own.
+    /// So it is seen only ahead of the player.
+    float ShareBesideTheEyes(Vector3 p_start, Vector3 p_way) const {
+        constexpr float NEAR = 2, AHEAD = 6;  // metres
+        const GameEntity* viewer = Player();
+        const float length = p_way.Length();
+        if (!viewer || viewer == GetHolder(Game(), Entity()) || length <= 0) return 0;
+        const Vector3 toEyes = CombatUtility::GetEyesWorldPosition(Role(), *viewer) - p_start;
+        const float nearest = Dot(toEyes, p_way) / length;
+        if (nearest <= 0 || Distance(toEyes, p_way * (nearest / length)) > NEAR) return 0;
+        return std::min((nearest + AHEAD) / length, 1.f);
     }
 
     /// True when dust at that place would cover the view. Dust from the player's own chest would hide the attacker.
