@@ -4,6 +4,7 @@
 
 #include "engine/Loop.h"
 #include "engine/RareUpdates.h"
+#include "engine/Workers.h"
 #include "engine/animation/Playback.h"
 #include "engine/render/Enlisted.h"
 
@@ -26,6 +27,12 @@ struct Animator::Playback {
     bool HasLayer(int32_t p_layer) const { return p_layer >= 0 && std::cmp_less(p_layer, Layers.size()); }
     std::optional<size_t> FindState(int32_t p_layer, std::string_view p_name) const {
         return HasLayer(p_layer) ? IndexOf(Rules.Layers[p_layer].States, p_name) : std::nullopt;
+    }
+
+    /// False while a mesh with bones is still loading.
+    bool Bind(Object& p_root) {
+        if (!IsBound) IsBound = Skeleton.Bind(p_root, Rules, Overridden);
+        return IsBound;
     }
 
     static inline const AnimatorController NONE;
@@ -192,7 +199,7 @@ void Animator::Rebind() { Playing().IsBound = false; }
 
 void Animator::Advance(float p_seconds) { Step(p_seconds, false); }
 
-void Animator::Step(float p_seconds, bool p_isFar) {
+void Animator::Step(float p_seconds, bool p_posesAlone) {
     constexpr float EASING_SECONDS = 0.07f;
     Playback& playing = Playing();
     if (playing.Layers.empty() || IsCulled()) return;
@@ -204,11 +211,10 @@ void Animator::Step(float p_seconds, bool p_isFar) {
         layer.Advance(seconds, playing.Rules, playing.Values, playing.Overridden);
     for (size_t i = 0; i < now.size(); ++i)
         if (playing.Rules.Parameters[i].Type == EParameter::Trigger) now[i] = 0;
-    if (!playing.IsBound) playing.IsBound = playing.Skeleton.Bind(Owner(), playing.Rules, playing.Overridden);
-    if (!playing.IsBound) return;
+    if (!playing.Bind(Owner())) return;
     playing.Skeleton.Mix(playing.Rules, playing.Layers, playing.Overridden);
     playing.PosedIn = FrameCount();
-    if (p_isFar && LeavesJoints && playing.Skeleton.PoseMeshes(Owner(), Turns)) return;
+    if (p_posesAlone) return playing.Skeleton.PoseMeshes(Turns);
     playing.Skeleton.Write();
     for (const auto& [joint, turn] : Turns) {
         const Quaternion whole = Owner().WorldRotation();
@@ -216,17 +222,22 @@ void Animator::Step(float p_seconds, bool p_isFar) {
     }
 }
 
-void Animator::AdvanceInFrame(float p_seconds, float p_pause) {
+bool Animator::IsDue(float p_seconds, float p_pause) {
     // Somebody who comes into the picture has an old pose in the first frame, but never a much older one.
     constexpr float OUT_OF_SIGHT = 10, LONGEST = 0.2f;
     Playback& playing = Playing();
     playing.Waited += p_seconds;
     if (playing.IsBound && Get().Culling != EAnimatorCulling::AlwaysAnimate) {
-        if (playing.Waited < p_pause) return;
-        if (playing.Waited < std::min(p_pause * OUT_OF_SIGHT, LONGEST) && playing.Skeleton.AreOutOfSight()) return;
+        if (playing.Waited < p_pause) return false;
+        if (playing.Waited < std::min(p_pause * OUT_OF_SIGHT, LONGEST) && playing.Skeleton.AreOutOfSight())
+            return false;
     }
-    constexpr float PAUSE_FAR = 0.01f;  // some 6 m away, for eyes that don't look through a lens
-    Step(std::exchange(playing.Waited, 0.f), p_pause > PAUSE_FAR);
+    return true;
+}
+
+bool Animator::CanPoseAlone() const {
+    return LeavesJoints && !m_playback->Layers.empty() && !IsCulled() && m_playback->Bind(Owner()) &&
+           m_playback->Skeleton.CanPoseMeshes(Owner());
 }
 
 bool Animator::HasPosed() const { return m_playback && m_playback->PosedIn == FrameCount(); }
@@ -235,10 +246,23 @@ void StepAnimators(float p_seconds) {
     // Among hundreds, nobody follows a single pair of feet.
     constexpr float MANY = 200, LONGER_AT_MOST = 1.5f;
     const float longer = Clamp(static_cast<float>(EnabledAnimators().size()) / MANY, 1, LONGER_AT_MOST);
+    constexpr float PAUSE_FAR = 0.01f;      // some 6 m away, for eyes that don't look through a lens
+    static std::vector<Animator*> s_alone;  // keeps its memory
+    s_alone.clear();
     // The list doesn't change during the loop: a step creates bones and moves objects, and that runs no hooks.
-    for (Animator* animator : EnabledAnimators())
-        if (animator->Anchor().IsAlive())
-            animator->AdvanceInFrame(p_seconds, longer * UnseenSeconds(animator->Owner().WorldPosition()));
+    for (Animator* animator : EnabledAnimators()) {
+        if (!animator->Anchor().IsAlive()) continue;
+        const float pause = longer * UnseenSeconds(animator->Owner().WorldPosition());
+        if (!animator->IsDue(p_seconds, pause)) continue;
+        if (pause > PAUSE_FAR && animator->CanPoseAlone())
+            s_alone.push_back(animator);
+        else
+            animator->Step(std::exchange(animator->m_playback->Waited, 0.f), false);
+    }
+    ForEachAtOnce(s_alone.size(), [](size_t p_index) {
+        Animator& animator = *s_alone[p_index];
+        animator.Step(std::exchange(animator.m_playback->Waited, 0.f), true);
+    });
 }
 
 }

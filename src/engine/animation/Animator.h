@@ -107,9 +107,6 @@ public:
 
     /// Runs one step, even while the animator is disabled.
     void Advance(float p_seconds);
-    /// The same for a frame of the loop, which leaves out steps that nobody sees. p_pause: seconds between two steps
-    /// of somebody in sight.
-    void AdvanceInFrame(float p_seconds, float p_pause);
     /// Whether it has made a step in this frame.
     bool HasPosed() const;
     /// Searches the joints again, because new objects may have been added below.
@@ -128,7 +125,12 @@ public:
 
 private:
     struct Playback;
-    void Step(float p_seconds, bool p_isFar);
+    friend void StepAnimators(float p_seconds);
+    /// Leaves out steps that nobody sees. p_pause: seconds between two steps of somebody in sight.
+    bool IsDue(float p_seconds, float p_pause);
+    /// When the meshes can be posed without the objects of their joints, other threads may do it.
+    bool CanPoseAlone() const;
+    void Step(float p_seconds, bool p_posesAlone);
     void OnEnable() override;
     void OnDisable() override;
     bool IsCulled() const;

@@ -98,6 +98,8 @@ void Joints::AddLayer(bool p_isAdditive) {
     }
 }
 
+bool Joints::Figure::IsShown() const { return Mesh && Mesh->IsEnabled() && Mesh->Owner().IsActive(); }
+
 bool Joints::AreOutOfSight() const {
     return !m_skins.empty() && std::ranges::none_of(m_skins, [](const Ref<SkinnedMeshRenderer>& p_skin) {
         return p_skin && p_skin->WasInPicture();
@@ -124,11 +126,16 @@ void Joints::FindFigures(const Object& p_root) {
     }
 }
 
-bool Joints::PoseMeshes(const Object& p_root, std::span<const Animator::Turn> p_turns) {
+bool Joints::CanPoseMeshes(const Object& p_root) {
     // There is no way back from a scale of 0.
     if (m_figures.empty() && p_root.WorldMatrix().X.SqrLength() > 1e-6f) FindFigures(p_root);
-    if (m_figures.empty()) return false;
-    static std::vector<Matrix> s_frames, s_bones;  // keep their memory
+    return !m_figures.empty() && std::ranges::all_of(m_figures, [](const Figure& p_figure) {
+        return !p_figure.IsShown() || p_figure.Mesh->Bones().size() == p_figure.Bones.size();
+    });
+}
+
+void Joints::PoseMeshes(std::span<const Animator::Turn> p_turns) const {
+    static thread_local std::vector<Matrix> s_frames, s_bones;  // keep their memory
     s_frames.clear();
     for (const Link& link : m_links) {
         const JointPose pose = link.Joint < 0 ? JointPose() : OnTop(m_joints[link.Joint].Rest, s_mixes[link.Joint].Now);
@@ -138,14 +145,12 @@ bool Joints::PoseMeshes(const Object& p_root, std::span<const Animator::Turn> p_
             if (joint.Get() == link.Of) frame = {turn * frame.X, turn * frame.Y, turn * frame.Z, frame.Position};
     }
     for (const Figure& figure : m_figures) {
-        if (!figure.Mesh || !figure.Mesh->IsEnabled() || !figure.Mesh->Owner().IsActive()) continue;
-        if (figure.Mesh->Bones().size() != figure.Bones.size()) return false;
+        if (!figure.IsShown()) continue;
         s_bones.clear();
         for (const int32_t bone : figure.Bones)
             s_bones.push_back(bone < 0 ? figure.Root : figure.Root * s_frames[bone]);
         figure.Mesh->PoseAlone(s_bones);
     }
-    return true;
 }
 
 void Joints::PutToRest() {

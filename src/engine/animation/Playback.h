@@ -61,11 +61,13 @@ class Joints {
 public:
     /// Known joints keep their rest. False while a mesh with bones is still loading.
     bool Bind(Object& p_root, const AnimatorController& p_controller, const Clips& p_clips);
-    /// Works out the pose of each joint. The next call for any animator forgets it.
+    /// Works out the pose of each joint. The next call of the same thread for any animator forgets it.
     void Mix(const AnimatorController& p_controller, std::span<const LayerPlayback> p_layers, const Clips& p_clips);
     void Write() const;
-    /// Poses the meshes, but not the objects of the joints. False when that isn't possible.
-    bool PoseMeshes(const Object& p_root, std::span<const Animator::Turn> p_turns);
+    /// Whether the meshes can be posed without the objects of the joints.
+    bool CanPoseMeshes(const Object& p_root);
+    /// Does that. Any thread.
+    void PoseMeshes(std::span<const Animator::Turn> p_turns) const;
     void PutToRest();
     /// True when they bend meshes, and none of these was in the last picture.
     bool AreOutOfSight() const;
@@ -93,6 +95,8 @@ private:
         Ref<SkinnedMeshRenderer> Mesh;
         std::vector<int32_t> Bones;
         Matrix Root;  ///< the animator's object in the frame of the mesh
+
+        bool IsShown() const;
     };
     int32_t NumberOf(Object& p_root, const std::string& p_name);
     static void AddLayer(bool p_isAdditive);
@@ -100,8 +104,8 @@ private:
     void FindFigures(const Object& p_root);
 
     std::vector<Joint> m_joints;
-    /// For each joint of the animator that makes a step. All of them share it, so that it stays in the cache.
-    static inline std::vector<Mixed> s_mixes;
+    /// For each joint of the animator that makes a step. All of a thread share it, so that it stays in the cache.
+    static inline thread_local std::vector<Mixed> s_mixes;
     std::vector<Ref<SkinnedMeshRenderer>> m_skins;
     std::map<std::string, int32_t> m_numbers;    // -1: it is nowhere
     std::vector<std::vector<int32_t>> m_tracks;  // for each clip, the joints of its tracks

@@ -171,7 +171,13 @@ void BatchDrawer::DrawOpaque() {
     m_prepared = {};
     SetState(false);
     std::optional<Surface> surface;
-    for (const DrawList::Batch& batch : m_list->Opaque) {
+    const std::span<const DrawList::Batch> batches = m_list->Opaque;
+    for (size_t i = 0; i < batches.size(); ++i) {
+        // Each call of a crowd needs other memory.
+        constexpr size_t AHEAD = 4;
+        if (i + 2 * AHEAD < batches.size()) __builtin_prefetch(&batches[i + 2 * AHEAD].Mesh->OnDevice);
+        if (i + AHEAD < batches.size()) __builtin_prefetch(batches[i + AHEAD].Mesh->OnDevice.Value.get());
+        const DrawList::Batch& batch = batches[i];
         Surface::Set({!batch.Look->ShowsThroughWalls, batch.Look->IsTwoSided}, surface);
         Draw(batch);
     }

@@ -64,7 +64,7 @@ void CameraDrawer::Draw(const Camera& p_camera, const Output& p_output) {
     if (area.Size.X <= 0 || area.Size.Y <= 0) return;
     const Viewpoint view = Viewpoint::Of(p_camera, static_cast<float>(area.Size.X) / static_cast<float>(area.Size.Y));
     SetLight();
-    DrawShadows(view);
+    GatherAndDrawShadows(view);
 
     Stage& stage = settings.Target ? m_targetStage : m_screenStage;
     const Vector2Int size = settings.Target ? area.Size : Scaled(area.Size, Quality().RenderScale);
@@ -78,11 +78,13 @@ void CameraDrawer::Draw(const Camera& p_camera, const Output& p_output) {
     const auto [red, green, blue, alpha] = settings.BackgroundColor;
     glClearColor(red * alpha, green * alpha, blue * alpha, alpha);
     Clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, drawn);
-    DrawScene(view, false);
+    DrawGathered(view, false);
     for (const Ref<Camera>& overlay : settings.Stack) {
         if (!overlay || !overlay->IsEnabled() || !overlay->Owner().IsActiveInScene()) continue;
         Clear(GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT, drawn);
-        DrawScene(Viewpoint::Of(*overlay, view.Aspect), true);
+        const Viewpoint above = Viewpoint::Of(*overlay, view.Aspect);
+        m_list.Gather(above);
+        DrawGathered(above, true);
     }
     if (isSampled) Blit(stage.Sampled, stage.Resolved.Framebuffer, drawn);
     if (isStaged) Blit(stage.Resolved, p_output.Framebuffer, area);
@@ -126,12 +128,13 @@ void CameraDrawer::PrepareShadowMap(int32_t p_size) {
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, m_shadowMap, 0);
 }
 
-void CameraDrawer::DrawShadows(const Viewpoint& p_view) {
+void CameraDrawer::GatherAndDrawShadows(const Viewpoint& p_view) {
     const DirectionalLight* sun = DirectionalLight::Sun();
     const RenderSettings& quality = Quality();
     m_shadowTaps = 0;
     if (quality.ShadowDistance <= 0) PrepareShadowMap(0);
-    if (!sun || !sun->Get().CastsShadows || !p_view.Source->Get().HasShadows || quality.ShadowDistance <= 0) return;
+    if (!sun || !sun->Get().CastsShadows || !p_view.Source->Get().HasShadows || quality.ShadowDistance <= 0)
+        return m_list.Gather(p_view);
     m_shadowTaps = Gl::Program::ShadowTaps(quality.ShadowTaps);
     PrepareShadowMap(std::clamp(quality.ShadowMapSize, 64, 4096));
 
@@ -148,13 +151,13 @@ void CameraDrawer::DrawShadows(const Viewpoint& p_view) {
     m_values.SunLight[3] = 1 / static_cast<float>(m_shadowMapSize);
 
     SetView(p_view);
-    m_list.Gather(p_view, &m_values.WorldToShadow);
+    m_list.Gather(p_view, m_shadows, m_values.WorldToShadow);
     const Area all{{}, {m_shadowMapSize, m_shadowMapSize}};
     DrawTo(m_shadowFramebuffer, all);
     Clear(GL_DEPTH_BUFFER_BIT, all);
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(2, 4);
-    m_batches.Begin(m_list, 0);
+    m_batches.Begin(m_shadows, 0);
     m_batches.DrawOpaque();
     glDisable(GL_POLYGON_OFFSET_FILL);
 }
@@ -175,10 +178,9 @@ void CameraDrawer::SetView(const Viewpoint& p_view) {
     glBufferData(GL_UNIFORM_BUFFER, sizeof m_values, &m_values, GL_STREAM_DRAW);
 }
 
-void CameraDrawer::DrawScene(const Viewpoint& p_view, bool p_isOverlay) {
+void CameraDrawer::DrawGathered(const Viewpoint& p_view, bool p_isOverlay) {
     const CameraSettings& settings = p_view.Source->Get();
     SetView(p_view);
-    m_list.Gather(p_view);
     m_batches.Begin(m_list, settings.HasShadows ? m_shadowTaps : 0);
     m_batches.DrawOpaque();
     if (!p_isOverlay && settings.Background == EBackground::Sky) DrawSky();

@@ -28,14 +28,15 @@ private:
     };
 
     void SetLight();
-    void DrawShadows(const Viewpoint& p_view);
+    /// Gathers the scene, and draws its shadows into their map if the camera has any.
+    void GatherAndDrawShadows(const Viewpoint& p_view);
     /// Frees it when the size is 0.
     void PrepareShadowMap(int32_t p_size);
     void SetView(const Viewpoint& p_view);
-    void DrawScene(const Viewpoint& p_view, bool p_isOverlay);
+    void DrawGathered(const Viewpoint& p_view, bool p_isOverlay);
     void DrawSky();
 
-    DrawList m_list;
+    DrawList m_list, m_shadows;
     BatchDrawer m_batches;
     FrameValues m_values{};
     Gl::Name m_valuesBuffer{Gl::EKind::Buffer};

@@ -22,12 +22,28 @@ Viewpoint Viewpoint::Of(const Camera& p_camera, float p_aspect) {
     return {&p_camera, p_camera.Pose(), p_camera.WorldToClip(p_aspect), p_aspect, ++s_moments};
 }
 
-void DrawList::Gather(const Viewpoint& p_view, const Matrix4* p_sun) {
-    const CameraSettings& camera = p_view.Source->Get();
+void DrawList::Gather(const Viewpoint& p_view, DrawList* p_shadows, const Matrix4& p_sun) {
     s_lastFrame = FrameCount();
+    Begin(p_view, p_view.WorldToClip, false);
+    if (p_shadows) p_shadows->Begin(p_view, p_sun, true);
+    // To ask a renderer needs much memory of it. The list is made first, so that the processor fetches what it needs
+    // of all of them at once, and doesn't wait for each.
+    static std::vector<Renderer*> s_shown;  // keeps its memory
+    s_shown.clear();
+    Renderer::ForEachShown([](Renderer& p_renderer) { s_shown.push_back(&p_renderer); });
+    for (Renderer* renderer : s_shown) {
+        if (p_shadows) p_shadows->Ask(*renderer);
+        Ask(*renderer);
+    }
+    Finish();
+    if (p_shadows) p_shadows->Finish();
+}
+
+void DrawList::Begin(const Viewpoint& p_view, const Matrix4& p_projection, bool p_isForShadows) {
+    const CameraSettings& camera = p_view.Source->Get();
     m_view = p_view;
-    m_isForShadows = p_sun != nullptr;
-    m_frustum = Frustum(p_sun ? *p_sun : p_view.WorldToClip);
+    m_isForShadows = p_isForShadows;
+    m_frustum = Frustum(p_projection);
     const float halfHeight = camera.OrthographicSize > 0 ? 0 : std::tan(camera.FieldOfView * DEGREES_TO_RADIANS / 2);
     const float bias = std::max(Quality().DetailBias, 0.01f);
     const float unseen = UNSEEN_PIXELS * 2 * halfHeight / (Screen::Height() * Quality().RenderScale);
@@ -35,20 +51,25 @@ void DrawList::Gather(const Viewpoint& p_view, const Matrix4* p_sun) {
           .SmallestRatio = SMALLEST_SHARE * halfHeight / bias,
           .UnseenError = unseen / bias,
           .SimpleError = unseen / std::max(bias, LEAST_BIAS_OF_SIMPLE)});
-    const Passage standing = Between(m_steps.Before, m_steps.Now);
+    m_standing = Between(m_steps.Before, m_steps.Now);
     m_bucketCount = 0;
     m_bucketOf.clear();
     m_items.clear();
     m_gatheredInstances.clear();
     m_gatheredCorners.clear();
     BoneRows.clear();
-    Renderer::ForEachShown([&](Renderer& p_renderer) {
-        const int32_t layer = p_renderer.Owner().Layer() & 31;
-        if (!camera.CullingMask.Contains(layer)) return;
-        m_layerDistance = camera.LayerCullDistances[layer];
-        m_passage = standing;
-        p_renderer.AddTo(*this);
-    });
+}
+
+void DrawList::Ask(Renderer& p_renderer) {
+    const CameraSettings& camera = m_view.Source->Get();
+    const int32_t layer = p_renderer.Owner().Layer() & 31;
+    if (!camera.CullingMask.Contains(layer)) return;
+    m_layerDistance = camera.LayerCullDistances[layer];
+    m_passage = m_standing;
+    p_renderer.AddTo(*this);
+}
+
+void DrawList::Finish() {
     Instances.clear();
     FinishOpaque();
     FinishTransparent();
@@ -131,15 +152,10 @@ float DrawList::ShareSimple(float p_error, Vector3 p_place) const {
     return isSimple ? share : -share;
 }
 
-static std::array<Float4, 3> RowsOf(const Matrix& p_frame) {
-    const auto& [x, y, z, position] = p_frame;
-    return {{{x.X, y.X, z.X, position.X}, {x.Y, y.Y, z.Y, position.Y}, {x.Z, y.Z, z.Z, position.Z}}};
-}
-
 static bool IsMirrored(const Matrix& p_frame) { return Dot(Cross(p_frame.X, p_frame.Y), p_frame.Z) < 0; }
 
 void DrawList::AddMesh(Looks p_looks, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint, float p_share,
-                       std::span<const Matrix> p_bones, std::span<const SubMesh> p_parts) {
+                       std::span<const Rows> p_bones, std::span<const SubMesh> p_parts) {
     const std::span<const SubMesh> parts = p_parts.empty() ? p_mesh.SubMeshes : p_parts;
     Batch batch{.Mesh = &p_mesh,
                 .IsMirrored = IsMirrored(p_pose),
@@ -148,8 +164,7 @@ void DrawList::AddMesh(Looks p_looks, const RenderMesh& p_mesh, const Matrix& p_
                 .First = static_cast<uint32_t>(m_gatheredInstances.size()),
                 .Count = 1};
     m_gatheredInstances.push_back({RowsOf(p_pose), p_tint});
-    for (const Matrix& bone : p_bones)
-        for (const Float4& row : RowsOf(bone)) BoneRows.push_back(row);
+    for (const Rows& bone : p_bones) BoneRows.insert(BoneRows.end(), bone.begin(), bone.end());
     const bool cullsParts = parts.size() > 1 && p_bones.empty();
     const Sphere whole = Sphere::Around(p_mesh.Box, p_pose);
     for (size_t i = 0; i < parts.size(); ++i) {

@@ -12,6 +12,8 @@
 
 namespace Drovix::Engine {
 
+class Renderer;
+
 /// A camera at the moment of a picture.
 struct Viewpoint {
     const Camera* Source = nullptr;
@@ -52,9 +54,13 @@ struct MeshInstance {
 /// A list keeps its memory from picture to picture.
 class DrawList {
 public:
-    /// Asks every renderer what to draw. With p_sun, which is a projection of the sun, it asks for things that cast
-    /// shadows into it.
-    void Gather(const Viewpoint& p_view, const Matrix4* p_sun = nullptr);
+    /// Asks every renderer what to draw.
+    void Gather(const Viewpoint& p_view) { Gather(p_view, nullptr, {}); }
+    /// Also puts the things that cast shadows into another list. p_sun is the projection of the sun. Each renderer is
+    /// asked for both lists at once, while its memory is in the processor's cache.
+    void Gather(const Viewpoint& p_view, DrawList& p_shadows, const Matrix4& p_sun) {
+        Gather(p_view, &p_shadows, p_sun);
+    }
 
     // --- For renderers
 
@@ -83,7 +89,7 @@ public:
     /// leaves out these pixels, and draws all others. Bones, if there are any, take the place of the pose: each leads
     /// from rest to the world. Parts, if there are any, take the place of the mesh's own sub-meshes.
     void AddMesh(Looks p_looks, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint, float p_share,
-                 std::span<const Matrix> p_bones = {}, std::span<const SubMesh> p_parts = {});
+                 std::span<const Rows> p_bones = {}, std::span<const SubMesh> p_parts = {});
     /// Does the same as ShareSeen and AddMesh for each of many things, but several times as fast.
     void AddMeshes(Looks p_looks, const RenderMesh& p_mesh, std::span<const MeshInstance> p_instances,
                    std::span<const Sphere> p_reaches, float p_maxDistance);
@@ -98,7 +104,7 @@ public:
 
     /// The layout is that of the shaders.
     struct Instance {
-        std::array<Float4, 3> Rows;
+        Engine::Rows Pose;
         Color Tint;
     };
     struct Triangles {
@@ -168,6 +174,10 @@ private:
         Standpoint Before, Now;
         float Share = 1;  ///< of the way
     };
+    void Gather(const Viewpoint& p_view, DrawList* p_shadows, const Matrix4& p_sun);
+    void Begin(const Viewpoint& p_view, const Matrix4& p_projection, bool p_isForShadows);
+    void Ask(Renderer& p_renderer);
+    void Finish();
     void Walk(const Standpoint& p_here);
     Passage Between(const Standpoint& p_before, const Standpoint& p_now) const;
     bool IsNear(const Sphere& p_reach, float p_maxDistance, const Standpoint& p_from) const;
@@ -183,8 +193,9 @@ private:
     Frustum m_frustum{Matrix4()};
     bool m_isForShadows = false;
     float m_layerDistance = 0;
-    Steps m_steps;      // of the present camera
-    Passage m_passage;  // of the thing that is asked about
+    Steps m_steps;       // of the present camera
+    Passage m_standing;  // of things that stand still
+    Passage m_passage;   // of the thing that is asked about
     std::unordered_map<const Camera*, Steps> m_walks;
 
     std::vector<Bucket> m_buckets;

@@ -1,5 +1,6 @@
 #include "engine/render/Material.h"
 
+#include <algorithm>
 #include <atomic>
 #include <mutex>
 
@@ -8,17 +9,18 @@
 namespace Drovix::Engine {
 
 const ShaderValues::Value* ShaderValues::Find(std::string_view p_name) const {
-    const auto found = m_values.find(p_name);
-    return found == m_values.end() ? nullptr : &found->second;
+    const auto place = std::ranges::lower_bound(m_values, p_name, {}, &Map::value_type::first);
+    return place == m_values.end() || place->first != p_name ? nullptr : &place->second;
 }
 
 void ShaderValues::Put(std::string_view p_name, Value p_value) {
     static std::atomic<uint64_t> s_contents = 0;  // materials are also read on other threads
     m_content = ++s_contents;
-    if (const auto found = m_values.find(p_name); found != m_values.end())
-        found->second = std::move(p_value);
+    const auto place = std::ranges::lower_bound(m_values, p_name, {}, &Map::value_type::first);
+    if (place != m_values.end() && place->first == p_name)
+        place->second = std::move(p_value);
     else
-        m_values.emplace(p_name, std::move(p_value));
+        m_values.emplace(place, p_name, std::move(p_value));
 }
 
 ShaderValues& ShaderGlobals() {

@@ -17,7 +17,8 @@ namespace Drovix::Engine {
 class ShaderValues {
 public:
     using Value = std::variant<float, Color, Float4, std::shared_ptr<Texture>, std::vector<float>, std::vector<Float4>>;
-    using Map = std::map<std::string, Value, std::less<>>;
+    /// Sorted by name. In a crowd, the values of hundreds of materials are read in each picture, one after the other.
+    using Map = std::vector<std::pair<std::string, Value>>;
 
     void SetFloat(std::string_view p_name, float p_value) { Put(p_name, p_value); }
     void SetInt(std::string_view p_name, int32_t p_value) { Put(p_name, static_cast<float>(p_value)); }

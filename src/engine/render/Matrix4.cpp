@@ -4,6 +4,11 @@
 
 namespace Drovix::Engine {
 
+Rows RowsOf(const Matrix& p_frame) {
+    const auto& [x, y, z, position] = p_frame;
+    return {{{x.X, y.X, z.X, position.X}, {x.Y, y.Y, z.Y, position.Y}, {x.Z, y.Z, z.Z, position.Z}}};
+}
+
 Matrix4 Matrix4::From(const Matrix& p_frame) {
     const auto column = [](Vector3 p_axis, float p_w) { return Float4{p_axis.X, p_axis.Y, p_axis.Z, p_w}; };
     return {{column(p_frame.X, 0), column(p_frame.Y, 0), column(p_frame.Z, 0), column(p_frame.Position, 1)}};

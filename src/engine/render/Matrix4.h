@@ -8,6 +8,21 @@ namespace Drovix::Engine {
 
 using Float4 = std::array<float, 4>;
 
+/// A frame as shaders take it: the rows of its matrix. The fourth column is the position.
+using Rows = std::array<Float4, 3>;
+Rows RowsOf(const Matrix& p_frame);
+/// The same as the product of two matrices, but several times as fast.
+inline Rows Product(const Rows& p_outer, const Rows& p_inner) {
+    Rows result;
+    for (size_t row = 0; row < 3; ++row) {
+        const auto& [x, y, z, w] = p_outer[row];
+        const Float4 place{0, 0, 0, w};
+        for (size_t i = 0; i < 4; ++i)
+            result[row][i] = x * p_inner[0][i] + y * p_inner[1][i] + z * p_inner[2][i] + place[i];
+    }
+    return result;
+}
+
 /// The values stand column after column, as shaders need them.
 struct Matrix4 {
     std::array<Float4, 4> Columns{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};

@@ -160,28 +160,30 @@ bool SkinnedMeshRenderer::WasInPicture() const {
 
 void SkinnedMeshRenderer::PoseAlone(std::span<const Matrix> p_frames) {
     m_posed.clear();
+    if (!p_frames.empty() && !m_fromRest.empty()) m_posedRoot = p_frames[0] * m_fromRest[0];
     for (size_t i = 0; i < std::min(p_frames.size(), m_fromRest.size()); ++i)
-        m_posed.push_back(p_frames[i] * m_fromRest[i]);
+        m_posed.push_back(RowsOf(p_frames[i] * m_fromRest[i]));
     m_areBonesNew = true;
 }
 
 void SkinnedMeshRenderer::BendBones() {
     for (size_t i = 0; i < m_bent.size(); ++i) {
         const Object* bone = i < m_bones.size() ? m_bones[i].Get() : nullptr;
-        m_bent[i] = bone ? bone->WorldMatrix() * m_fromRest[i] : Owner().WorldMatrix();
+        m_bent[i] = RowsOf(bone ? bone->WorldMatrix() * m_fromRest[i] : Owner().WorldMatrix());
     }
     m_areBonesNew = false;
     m_askedAt = GameTime();
 }
 
-std::span<const Matrix> SkinnedMeshRenderer::BentBones(const Viewpoint& p_view) {
+std::span<const Rows> SkinnedMeshRenderer::BentBones(const Viewpoint& p_view) {
     const size_t count = m_boundMesh->Skin.empty() ? 0 : m_boundMesh->Bones.size();
     if (m_bent.size() == count && m_bentAt == p_view.Moment && p_view.Moment != 0) return m_bent;
     m_bentAt = p_view.Moment;
     const Matrix& pose = Owner().WorldMatrix();
     if (!m_posed.empty()) {
         m_bent.resize(count);
-        for (size_t i = 0; i < std::min(count, m_posed.size()); ++i) m_bent[i] = pose * m_posed[i];
+        const Rows rows = RowsOf(pose);
+        for (size_t i = 0; i < std::min(count, m_posed.size()); ++i) m_bent[i] = Product(rows, m_posed[i]);
         return m_bent;
     }
     // Between two steps of its animator, a figure moves as a whole. To ask its bones would fetch the memory of all of
@@ -196,8 +198,8 @@ std::span<const Matrix> SkinnedMeshRenderer::BentBones(const Viewpoint& p_view) 
     if (!isWhole) {
         BendBones();
     } else if (pose != m_bentFrom) {
-        const Matrix way = pose * m_bentFrom.Inverse();
-        for (Matrix& bone : m_bent) bone = way * bone;
+        const Rows way = RowsOf(pose * m_bentFrom.Inverse());
+        for (Rows& bone : m_bent) bone = Product(way, bone);
     }
     m_bentFrom = pose;
     return m_bent;
@@ -212,7 +214,7 @@ static void LeaveToDevice(const RenderMesh& p_mesh) {
 
 /// In its own shape, as it is seen from near.
 void SkinnedMeshRenderer::AddWhole(DrawList& p_list, const Matrix& p_pose, float p_share,
-                                   std::span<const Matrix> p_bones) {
+                                   std::span<const Rows> p_bones) {
     const std::shared_ptr<const RenderMesh>& mesh = GetMesh();
     const bool hasPieces = m_piecesOf == mesh && !m_pieces.empty();
     static std::vector<const Material*> s_looks;  // keeps its memory
@@ -239,7 +241,7 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     const std::span<const Ref<Object>> objects = Bones();
     const bool hasRoot = !objects.empty() && objects[0];
     // Limbs reach beyond the box of the mesh at rest.
-    Sphere reach = Sphere::Around(mesh->Box, !m_posed.empty() ? pose * m_posed[0]
+    Sphere reach = Sphere::Around(mesh->Box, !m_posed.empty() ? pose * m_posedRoot
                                              : hasRoot        ? objects[0]->WorldMatrix() * m_fromRest[0]
                                                               : pose);
     reach.Radius *= 1.5f;
@@ -247,7 +249,7 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     const float share = ShareShown(p_list, p_list.ShareSeen(reach, Get().MaxDistance));
     if (share == 0) return;
     if (!p_list.IsForShadows()) m_lastFrame = DrawList::LastFrame();
-    const std::span<const Matrix> bones = BentBones(p_list.View());
+    const std::span<const Rows> bones = BentBones(p_list.View());
     const float simple = m_simple.Make ? p_list.ShareSimple(m_simple.Error, reach.Center) : 0;
     if (simple != 1) AddWhole(p_list, pose, simple == 0 ? share : -simple, bones);
     if (simple == 0) return;

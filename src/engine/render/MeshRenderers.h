@@ -110,20 +110,21 @@ public:
 
 private:
     const RenderMesh& SimpleOf(const std::shared_ptr<const RenderMesh>& p_mesh);
-    void AddWhole(DrawList& p_list, const Matrix& p_pose, float p_share, std::span<const Matrix> p_bones);
+    void AddWhole(DrawList& p_list, const Matrix& p_pose, float p_share, std::span<const Rows> p_bones);
     const RenderMesh& Shaped(const std::shared_ptr<const RenderMesh>& p_mesh);
 
-    std::span<const Matrix> BentBones(const Viewpoint& p_view);
+    std::span<const Rows> BentBones(const Viewpoint& p_view);
     void BendBones();
 
     std::shared_ptr<const RenderMesh> m_boundMesh;
     std::vector<Ref<Object>> m_bones;
     std::vector<Matrix> m_fromRest;
-    std::vector<Matrix> m_posed;  // each bone from rest to the renderer's object; empty: the bones' objects say it
-    std::vector<Matrix> m_bent;   // each bone from rest to the world
-    uint64_t m_bentAt = 0;        // the moment of a view, which is drawn twice: for the shadows and for the eye
-    Matrix m_bentFrom;            // the pose of the object that belongs to them
-    double m_askedAt = 0;         // when the bones were last asked for their poses
+    std::vector<Rows> m_posed;  // each bone from rest to the renderer's object; empty: the bones' objects say it
+    Matrix m_posedRoot;         // the first of them
+    std::vector<Rows> m_bent;   // each bone from rest to the world
+    uint64_t m_bentAt = 0;      // the moment of a view, which is drawn twice: for the shadows and for the eye
+    Matrix m_bentFrom;          // the pose of the object that belongs to them
+    double m_askedAt = 0;       // when the bones were last asked for their poses
     bool m_hasAnimator = false, m_areBonesNew = true;
     uint64_t m_lastFrame = 0;  // of a picture with it
     DrawList::Trail m_trail;

@@ -92,7 +92,7 @@ private:
     void AddTo(DrawList& p_list) override {
         const Material* look = m_look.get();
         Matrix place = Owner().WorldMatrix();
-        for (Matrix& bone : m_bones) bone = place;
+        for (Rows& bone : m_bones) bone = RowsOf(place);
         // The driver compiles again for what is mirrored.
         for (const float side : {1.f, -1.f}) {
             place.X = place.X * side;
@@ -106,7 +106,7 @@ private:
     const std::shared_ptr<Material> m_look;
     std::shared_ptr<Texture> m_map;
     std::shared_ptr<RenderMesh> m_mesh;
-    std::vector<Matrix> m_bones;
+    std::vector<Rows> m_bones;
 };
 
 void PutOnStage(const std::string& p_line, Object& p_canvas) {
