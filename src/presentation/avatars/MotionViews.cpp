@@ -29,15 +29,20 @@ class AvatarRotationView final : public ViewOf<GameEntity> {
     void OnUpdate() override {
         auto* animator = IsLinked() ? m_avatarAnimator.Get() : nullptr;
         if (!animator || !Entity().Has<Rotation>()) return;
-        Engine::PauseUpdates(Engine::UnseenSeconds(Owner().WorldPosition()));
         const auto* mode = Entity().TryGet<AvatarRotation>();
-        const EAvatarRotation type = animator->RotationType = mode ? mode->RotationType : EAvatarRotation::Body;
-        if (type == EAvatarRotation::None) return;
+        animator->RotationType = mode ? mode->RotationType : EAvatarRotation::Body;
+        if (animator->RotationType != EAvatarRotation::None) Turn(*animator);
+        // At the end: to turn an object whose place was asked for takes longer, since all below it must hear of it.
+        Engine::PauseUpdates(Engine::UnseenSeconds(Owner().WorldPosition()));
+    }
+
+    void Turn(Animation::AvatarAnimator& p_animator) {
+        const EAvatarRotation type = p_animator.RotationType;
         const Quaternion rotation = m_body.Show(Now(), Entity().Get<Rotation>().Value);
         const Vector3 angles = rotation.EulerAngles();
-        animator->XRotation =
+        p_animator.XRotation =
             type == EAvatarRotation::Body ? 0 : m_pitch.Show(Now(), Wrapped(angles.X + PitchOfHead()));
-        animator->YRotation = type == EAvatarRotation::Neck ? Wrapped(angles.Y) : 0;
+        p_animator.YRotation = type == EAvatarRotation::Neck ? Wrapped(angles.Y) : 0;
         Owner().SetLocalRotation(type == EAvatarRotation::Body   ? rotation
                                  : type == EAvatarRotation::Neck ? Quaternion::IDENTITY
                                                                  : Quaternion::FromAxisAngle(UP, angles.Y));
