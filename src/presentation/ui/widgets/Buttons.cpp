@@ -8,6 +8,7 @@
 #include "engine/input/Touches.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/controls/KeyBinding.h"
 #include "presentation/audio/AudioManager.h"
 
 namespace Drovix::UI {
@@ -31,20 +32,32 @@ public:
 private:
     struct Touch {
         Ref<DrovButtonBase> Button;
-        bool IsPressed = false;
+        bool ClicksAtOnce = false, IsPressed = false;
     };
 
     static Ref<DrovButtonBase> ButtonOf(const Finger& p_finger) {
         return p_finger.StartElement ? p_finger.StartElement->Find<DrovButtonBase>() : nullptr;
     }
 
-    static void Down(Finger& p_finger) { Press(s_begun[p_finger.Index] = {ButtonOf(p_finger)}); }
+    /// A key clicks when it goes down, because nobody can slide off it. Players would feel the 0.1 s until it is let
+    /// go. A mouse button waits, like a finger: a grenade flies when it is released.
+    static bool ClicksAtOnce(const Finger& p_finger) {
+        if (p_finger.Kind != EFingerKind::Key || !p_finger.StartElement) return false;
+        const auto* binding = p_finger.StartElement->Find<KeyBinding>();
+        return binding && !IsMouseButton(binding->Get().Key);
+    }
+
+    static void Down(Finger& p_finger) {
+        Press(s_begun[p_finger.Index] = {ButtonOf(p_finger), ClicksAtOnce(p_finger)});
+    }
 
     static void Press(Touch& p_touch) {
         const Ref<DrovButtonBase> button = p_touch.Button;
         if (!button || !button->IsInteractable() || std::exchange(p_touch.IsPressed, true)) return;
+        const bool clicks = p_touch.ClicksAtOnce;
         button->OnFingerDown.Invoke();
         if (button) button->Press();
+        if (button && clicks) button->ExecuteClick();
     }
 
     static void Moved(Finger& p_finger) {
@@ -54,9 +67,11 @@ private:
 
     static void Up(Finger& p_finger) {
         Moved(p_finger);
-        s_begun.erase(p_finger.Index);
+        const Touch touch = std::exchange(s_begun[p_finger.Index], {});
         const Ref<DrovButtonBase> button = ButtonOf(p_finger);
-        if (button && button->IsInteractable() && p_finger.ElementBelow() == &button->Owner()) button->ExecuteClick();
+        const bool hasClicked = touch.ClicksAtOnce && touch.IsPressed;
+        if (!hasClicked && button && button->IsInteractable() && p_finger.ElementBelow() == &button->Owner())
+            button->ExecuteClick();
         if (button) button->Release();
     }
 

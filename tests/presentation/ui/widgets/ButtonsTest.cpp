@@ -1,5 +1,6 @@
 #include "presentation/ui/widgets/Buttons.h"
 
+#include "engine/input/Input.h"
 #include "engine/ui/Label.h"
 #include "presentation/ui/widgets/HoldButton.h"
 #include "presentation/ui/widgets/RadialMenu.h"
@@ -54,6 +55,21 @@ TEST(DrovButton, ItsKeyWorksWhileAFingerCouldReachIt) {
     screen.Get<RectTransform>("Dialog").Owner().SetActive(true);
     screen.Hit(EKey::Digit1);
     EXPECT_EQ(heard.Take(), "");
+}
+
+TEST(DrovButton, AKeyClicksWhenItGoesDownAndAMouseButtonWhenItIsReleased) {
+    for (const auto& [key, atOnce, later] :
+         {std::tuple{EKey::R, "down click ", "up "}, {EKey::MouseLeft, "down ", "click up "}}) {
+        TestScreen screen(R"({"Is": "Button", "Name": "Go", "key": ")" + std::string(NameOf(key)) + R"("})");
+        Heard heard(screen.Get<DrovButtonBase>("Go"));
+        Input::WantMouseLook(true);
+        Feed::Press(key);
+        screen.Run();
+        EXPECT_EQ(heard.Take(), atOnce);
+        Feed::Release(key);
+        screen.Run(0.1f);
+        EXPECT_EQ(heard.Take(), later);
+    }
 }
 
 TEST(DrovButton, OfPinsWithOneKeyItGoesToThatWhichIsLookedAtAndInReach) {
