@@ -253,18 +253,15 @@ bool Speakers::IsOpen() const { return m_line && m_line->Device() != 0; }
 
 /// The line of a microphone. The thread of the devices makes it and ends it.
 struct Microphone::Recording {
-    std::mutex Lock;
-    std::unique_ptr<SoundLine> Line;  // guarded
-    std::atomic<EState> State = EState::Opening;
+    std::mutex Lock;                  // never held for long
+    std::unique_ptr<SoundLine> Line;  // guarded; null until the first try to open it has ended
 };
 
 Microphone::Microphone() : m_devices(SoundDevices::Open()), m_recording(std::make_shared<Recording>()) {
     m_devices->Do([&devices = *m_devices, recording = m_recording] {
         auto line = std::make_unique<SoundLine>(devices, "a microphone", 1, nullptr);
-        const bool isOpen = line->Device() != 0;
         const std::lock_guard lock(recording->Lock);
         recording->Line = std::move(line);
-        recording->State = isOpen ? EState::Open : EState::Missing;
     });
 }
 
@@ -272,7 +269,11 @@ Microphone::~Microphone() {
     m_devices->Do([recording = m_recording] { recording->Line.reset(); });
 }
 
-Microphone::EState Microphone::State() const { return m_recording->State; }
+Microphone::EState Microphone::State() const {
+    const std::lock_guard lock(m_recording->Lock);
+    if (!m_recording->Line) return EState::Opening;
+    return m_recording->Line->Device() != 0 ? EState::Open : EState::Missing;
+}
 
 void Microphone::Read(std::vector<float>& p_samples) {
     const std::unique_lock lock(m_recording->Lock, std::try_to_lock);

@@ -146,7 +146,7 @@ class SelfMuteButtonView final : public Engine::ComponentWith<SelfMuteSettings, 
         // A world without a voice service has no channels.
         const bool isEnabled = IsLinked() && Role().network.Is<VoiceEnabled>() &&
                                !Role().game.GetGroup(AllOf<VoiceChatChannelInfo>()).empty();
-        const std::pair state(isEnabled, !isEnabled || IsMicrophoneOff(Role().network) || !IsConnected());
+        const std::pair state(isEnabled, !isEnabled || WhyMicrophoneIsOff(Role()) || !IsConnected());
         if (std::exchange(m_shown, state) == state) return;
         m_microphone->SetInteractable(isEnabled);
         m_microphone->UpdateState(state.second);
@@ -158,7 +158,10 @@ class SelfMuteButtonView final : public Engine::ComponentWith<SelfMuteSettings, 
     Engine::Routine Toggle() {
         using namespace Native;
         if (!IsConnected()) co_return TellThatVoiceIsAway(Role());
+        if (Entity().Is<Moderation::ForceMuted>()) co_return Tell(Role(), WhyMicrophoneIsOff(Role()));
         const bool isMuted = Role().network.Is<LocalPlayerMuted>();
+        // The button has shown this before, because there is no microphone.
+        if (!isMuted && WhyMicrophoneIsOff(Role())) Tell(Role(), WhyMicrophoneIsOff(Role()));
         if (isMuted && Permissions::GetStatus(EPermission::Mic) != EPermissionStatus::Authorized) {
             const AsyncOperation<EPermissionStatus> answer;
             Permissions::Request(EPermission::Mic, [answer](EPermissionStatus p_status) { answer.Complete(p_status); });

@@ -105,29 +105,41 @@ TEST_F(VoiceChat, IsSilentForTheOtherFactionAndUnderEachMute) {
     Players.OnServer(0).Set<Moderation::ForceMuted>(true);
     Run(15);
     EXPECT_EQ(Level(HeardBy(1)), 0);
+    EXPECT_STREQ(WhyMicrophoneIsOff(Match.Client(0)), "Settings.MutedByModerator");
 }
 
-TEST_F(VoiceChat, WithoutAMicrophoneThePlayerIsToldAndStillHears) {
+TEST_F(VoiceChat, WithoutAMicrophoneThePlayerIsToldStillHearsAndIsHeardWhenThereIsOneAgain) {
+    const auto notices = [&](int p_client) {
+        return Match.Client(p_client).uI.GetGroup(AllOf<Drovix::UI::Notifications::Notification>()).size();
+    };
     Service.Of(Match.Client(1)).HasMicrophone = false;
     Mute(1, 1, false);
-    EXPECT_TRUE(Match.Client(1).network.Is<LocalPlayerMuted>());
-    EXPECT_EQ(Match.Client(1).uI.GetGroup(AllOf<Drovix::UI::Notifications::Notification>()).size(), 1u);
+    EXPECT_EQ(notices(1), 1u);
+    EXPECT_TRUE(WhyMicrophoneIsOff(Match.Client(1)));
     EXPECT_GT(Level(HeardBy(1)), 0.1f);
+
+    Service.Of(Match.Client(0)).HasMicrophone = false;
+    Run(5);
+    EXPECT_EQ(notices(0), 1u);
+    EXPECT_TRUE(WhyMicrophoneIsOff(Match.Client(0)));
+    Service.Of(Match.Client(0)).HasMicrophone = true;
+    EXPECT_GT(Level(HeardBy(1)), 0.1f);
+    EXPECT_FALSE(WhyMicrophoneIsOff(Match.Client(0)));
     EXPECT_EQ(Match.Errors(), "");
 }
 
 TEST_F(VoiceChat, TheMicrophonesButtonSaysWhetherThePlayerIsHeard) {
-    NetworkContext& network = Match.Client(0).network;
-    CreateInput<Inputs::VoiceLocalMute>(Match.Client(0), {TestPlayers::NameOf(0), true});
-    for (int ticks = 0; ticks < 5 && !IsMicrophoneOff(network); ++ticks) Run(1);
+    Contexts& client = Match.Client(0);
+    CreateInput<Inputs::VoiceLocalMute>(client, {TestPlayers::NameOf(0), true});
+    for (int ticks = 0; ticks < 5 && !WhyMicrophoneIsOff(client); ++ticks) Run(1);
     EXPECT_EQ(Service.Of(Match.Client(0)).OpenMicrophones, 0) << "heard although the button shows it as off";
     Service.Of(Match.Client(0)).HasMicrophone = std::nullopt;
     Mute(0, 0, false);
-    EXPECT_FALSE(network.Is<LocalPlayerMuted>());
-    EXPECT_TRUE(IsMicrophoneOff(network));
+    EXPECT_FALSE(client.network.Is<LocalPlayerMuted>());
+    EXPECT_TRUE(WhyMicrophoneIsOff(client));
     Service.Of(Match.Client(0)).HasMicrophone = true;
     Run(1);
-    EXPECT_FALSE(IsMicrophoneOff(network));
+    EXPECT_FALSE(WhyMicrophoneIsOff(client));
     EXPECT_GT(Level(HeardBy(1)), 0.1f);
 }
 

@@ -26,7 +26,7 @@ public:
     class IMicrophone {
     public:
         virtual ~IMicrophone() = default;
-        /// None while it is being opened, which may take long; then whether there is one.
+        /// None while it is being opened, which may take long; then whether there is one at present.
         virtual std::optional<bool> IsThere() const = 0;
         /// Appends its sound since the last call: mono, at the rate of the mix.
         virtual void Read(std::vector<float>& p_samples) = 0;

@@ -83,15 +83,15 @@ struct LocalPlayerMuteApplier : AVoiceSystem {
         Network().Set<LocalPlayerMuted>(m_stored->Value() || !isAllowed);
     }
     void Execute() {
-        // Without this, the player would go on speaking although nobody can hear it.
-        if (Sdk() && std::exchange(Sdk()->InputDevices.IsMissing, false)) {
-            Network().Set<LocalPlayerMuted>(true);
-            NotificationsUtil::CreateNotification(
-                UI(), Localization::LocalizedTextProvider::WithTerm({"Settings.NoMicrophone"}).GetText());
-        }
         const bool isMuted = Network().Is<LocalPlayerMuted>();
-        if (m_stored->Value() != isMuted) m_stored->SetValue(isMuted);
+        if (m_stored->Value() != isMuted) {
+            m_stored->SetValue(isMuted);
+            m_isCountedOn = !isMuted;
+        }
         if (!Sdk()) return;
+        // Without this, the player would go on speaking although nobody can hear it.
+        if (Sdk()->InputDevices.IsOpen) m_isCountedOn = true;
+        if (Sdk()->InputDevices.IsMissing && std::exchange(m_isCountedOn, false)) Tell(Role(), "Settings.NoMicrophone");
         if (isMuted)
             Sdk()->MuteInput();
         else
@@ -100,6 +100,7 @@ struct LocalPlayerMuteApplier : AVoiceSystem {
 
 private:
     std::optional<KeyChainBool> m_stored;
+    bool m_isCountedOn = false;  // the player has just switched the microphone on, or was heard until now
 };
 
 struct LocalMutesApplier : DrovSystem {

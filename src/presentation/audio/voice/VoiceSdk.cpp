@@ -170,7 +170,7 @@ void VoiceSdk::Pump(double p_elapsedSeconds) {
     m_streams->SetMicrophone(!InputDevices.Muted && m_login->State() == ELoginState::LoggedIn);
     const std::optional<bool> hasMicrophone = m_streams->HasMicrophone();
     InputDevices.IsOpen = hasMicrophone == true;
-    if (hasMicrophone == false) InputDevices.IsMissing = true;
+    InputDevices.IsMissing = hasMicrophone == false;
     m_login->Update({GainOf(InputDevices.VolumeAdjustment, false),
                      HEADROOM * GainOf(OutputDevices.VolumeAdjustment, OutputDevices.Muted)},
                     p_elapsedSeconds);

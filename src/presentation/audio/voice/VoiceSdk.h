@@ -90,7 +90,7 @@ private:
 struct AudioDevices {
     bool Muted = false;
     bool IsOpen = false;     ///< the microphone hears the player
-    bool IsMissing = false;  ///< set when the device could not be opened; reset it after you have reacted
+    bool IsMissing = false;  ///< it should hear the player, but there is none at present
     int32_t VolumeAdjustment = 0;
 };
 

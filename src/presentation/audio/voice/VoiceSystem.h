@@ -4,6 +4,7 @@
 #include "core/systems/DrovSystem.h"
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
+#include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "net/transport/NetworkManager.h"
@@ -24,15 +25,21 @@ inline bool IsUdpBlocked(Contexts& p_client) {
     return false;
 }
 
+inline void Tell(Contexts& p_client, const char* p_term) {
+    NotificationsUtil::CreateNotification(p_client.uI, Localization::TermTable::Translate({p_term}));
+}
 inline void TellThatVoiceIsAway(Contexts& p_client) {
-    const char* const term = IsUdpBlocked(p_client) ? "Settings.VoiceBlocked" : "Settings.VoiceAway";
-    NotificationsUtil::CreateNotification(p_client.uI, Localization::TermTable::Translate({term}));
+    Tell(p_client, IsUdpBlocked(p_client) ? "Settings.VoiceBlocked" : "Settings.VoiceAway");
 }
 
-/// True when the player is muted, and while the microphone is still being opened.
-inline bool IsMicrophoneOff(NetworkContext& p_network) {
-    const auto* voice = p_network.TryUnique<VoiceClient>();
-    return p_network.Is<LocalPlayerMuted>() || (voice && !voice->Client->InputDevices.IsOpen);
+/// The term of a message that says why nobody hears the player, or null when the microphone is on. It is off while it
+/// is being opened, too.
+inline const char* WhyMicrophoneIsOff(Contexts& p_client) {
+    const GameEntity* player = LocalPlayerOf(p_client.game);
+    if (player && player->Is<Moderation::ForceMuted>()) return "Settings.MutedByModerator";
+    const auto* voice = p_client.network.TryUnique<VoiceClient>();
+    const bool isOpen = !voice || voice->Client->InputDevices.IsOpen;
+    return isOpen && !p_client.network.Is<LocalPlayerMuted>() ? nullptr : "Settings.MicrophoneOff";
 }
 
 class AVoiceSystem : public DrovSystem {

@@ -1,8 +1,7 @@
-#include "core/localization/LocalizedText.h"
 #include "core/views/Listed.h"
 #include "data/audio/Voice.h"
 #include "engine/Loop.h"
-#include "gameplay/common/NotificationsUtil.h"
+#include "presentation/audio/voice/VoiceSystem.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
@@ -37,9 +36,7 @@ class WalkieTalkieBtnView final : public Drovix::UI::ScreenView<ViewOf<GameEntit
 
     /// Warns a muted player. Otherwise the player would speak, and wonder why nobody answers.
     void WarnOfMute() const {
-        if (Role().network.Is<LocalPlayerMuted>())
-            NotificationsUtil::CreateNotification(
-                Role().uI, Localization::LocalizedTextProvider::WithTerm({"Settings.MicrophoneOff"}).GetText());
+        if (const char* reason = WhyMicrophoneIsOff(Role())) Tell(Role(), reason);
     }
 
     bool IsToolRaised() const {

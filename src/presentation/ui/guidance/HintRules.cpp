@@ -12,6 +12,7 @@
 #include "data/ui/Hud.h"
 #include "data/ui/Menus.h"
 #include "data/world/Episodes.h"
+#include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "net/inputs/InputService.h"
@@ -36,7 +37,8 @@ struct ActivateMicrophoneHintSetter final : AHintSetter {
     bool ShouldShowHint(const GameEntity& p_player) const override {
         const UIEntity* button = UI().Find<Indices::HudElement>(EHudElement::MuteSelf);
         return IsIdleInHub(p_player, UI()) && button && button->Has<Views::ViewPrefabInstance>() &&
-               !Network().GetGroup(AllOf<Audio::Voice::VoiceChannel>()).empty();
+               !Network().GetGroup(AllOf<Audio::Voice::VoiceChannel>()).empty() &&
+               !p_player.Is<Moderation::ForceMuted>();
     }
 };
 
