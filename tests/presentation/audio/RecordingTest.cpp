@@ -8,6 +8,7 @@
 #include "presentation/audio/recording/CameraRecording.h"
 #include "tests/TestMatch.h"
 #include "tests/support/Patience.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Recording {
 namespace {
@@ -28,6 +29,16 @@ struct Recordings : testing::Test {
     Engine::Camera& Camera = Engine::Object::Create("Camera").Add<Engine::Camera>();
     const std::filesystem::path Folder = DeviceFolders::Current->Videos / "Marrow Vale";
 };
+
+TEST(RecordingSettings, StayOnTheDevice) {
+    const TestFolder folder;
+    const Replaced device(DeviceFolders::Current, DeviceFolders::Below(folder));
+    EXPECT_EQ(RecordingSettings::Load().CaptureDimension, RecordingSettings().CaptureDimension);
+    RecordingSettings{.CaptureDimension = 720, .CaptureFrameRate = 24, .HideLabels = true}.Save();
+    const RecordingSettings kept = RecordingSettings::Load();
+    EXPECT_EQ(std::tuple(kept.CaptureDimension, kept.CaptureFrameRate, kept.CaptureAudio, kept.HideLabels),
+              std::tuple(720, 24, true, true));
+}
 
 TEST(VideoSize, IsEvenAndNeverLargerThanTheScreen) {
     EXPECT_EQ(VideoSize({1920, 1080}, 720), (Vector2Int{720, 404}));

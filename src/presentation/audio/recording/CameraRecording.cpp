@@ -3,6 +3,7 @@
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/device/DeviceFile.h"
+#include "core/device/KeyStore.h"
 #include "engine/Clock.h"
 #include "engine/Loop.h"
 #include "engine/Object.h"
@@ -21,8 +22,28 @@ using Engine::Camera;
 namespace Graphics = Engine::Graphics;
 
 RecordingSettings& RecordingSettings::Instance() {
-    static RecordingSettings settings;
+    static RecordingSettings settings = Load();
     return settings;
+}
+
+constexpr const char *DIMENSION_KEY = "Video.Dimension", *FRAME_RATE_KEY = "Video.FrameRate";
+constexpr std::pair<const char*, bool RecordingSettings::*> SWITCHES[] = {
+    {"Video.Audio", &RecordingSettings::CaptureAudio},
+    {"Video.Interface", &RecordingSettings::CaptureUI},
+    {"Video.HideLabels", &RecordingSettings::HideLabels}};
+
+RecordingSettings RecordingSettings::Load() {
+    RecordingSettings settings;
+    settings.CaptureDimension = SettingsStore::GetInt(DIMENSION_KEY, settings.CaptureDimension);
+    settings.CaptureFrameRate = Clamp(SettingsStore::GetFloat(FRAME_RATE_KEY, settings.CaptureFrameRate), 1, 60);
+    for (const auto& [key, field] : SWITCHES) settings.*field = SettingsStoreExtension::GetBool(key, settings.*field);
+    return settings;
+}
+
+void RecordingSettings::Save() const {
+    SettingsStore::SetInt(DIMENSION_KEY, CaptureDimension);
+    SettingsStore::SetFloat(FRAME_RATE_KEY, CaptureFrameRate);
+    for (const auto& [key, field] : SWITCHES) SettingsStoreExtension::SetBool(key, this->*field);
 }
 
 Vector2Int VideoSize(Vector2 p_source, int32_t p_dimension) {

@@ -14,9 +14,12 @@ class Camera;
 
 namespace Drovix::Recording {
 
-/// Changes are not saved, and are used from the next recording on.
+/// Changes are used from the next recording on.
 struct RecordingSettings {
     static RecordingSettings& Instance();
+    /// The device keeps what the player can choose.
+    static RecordingSettings Load();
+    void Save() const;
 
     int32_t CaptureDimension = 1280;  ///< pixels along the longer side, at most
     float CaptureFrameRate = 30;

@@ -56,6 +56,8 @@ class CameraRecordingView final : public UI::ScreenView<> {
         });
     }
 
+    void OnDisable() override { Chosen().Save(); }
+
     void Initialize() override {
         WhileLinked(Manager().OnStateChanged.Subscribe(this, &CameraRecordingView::UpdateLabel));
         UpdateLabel();
