@@ -181,7 +181,8 @@ bool ReadEvents() {
         if (event.type == SDL_QUIT) isOpen = false;
         if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_F11 && !event.key.repeat)
             SetFullScreen(!IsFullScreen());
-        if (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_DISPLAY_CHANGED) MeasureMonitor();
+        // No event says that the player has chosen another rate. But the window gets the focus back after that.
+        if (event.type == SDL_WINDOWEVENT) MeasureMonitor();
         WindowInput::Feed(*g_window, event);
     }
     return isOpen;

@@ -105,7 +105,7 @@ void MoveMouse(SDL_Window& p_window, Vector2Int p_point, Vector2Int p_motion) {
 void FeedWindow(SDL_Window& p_window, uint8_t p_event) {
     if (p_event == SDL_WINDOWEVENT_FOCUS_GAINED) Engine::Feed::SetFocus(true);
     if (p_event == SDL_WINDOWEVENT_FOCUS_LOST) Engine::Feed::SetFocus(false);
-    if (p_event == SDL_WINDOWEVENT_SIZE_CHANGED || p_event == SDL_WINDOWEVENT_DISPLAY_CHANGED) Measure(p_window);
+    Measure(p_window);  // the window may be on another monitor now, or its monitor may have another scale
 }
 
 void FeedFinger(const SDL_TouchFingerEvent& p_event) {
