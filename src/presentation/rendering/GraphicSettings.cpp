@@ -21,9 +21,15 @@ using enum EGraphicQuality;
 
 namespace GraphicSettingsUtil {
 
-constexpr const char* GRAPHIC_QUALITY_PLAYERPREFS_KEY = "QualitySettings";
 constexpr const char* VARIABLE_FRAMERATE_ENABLED_KEY = "VariableFramerate";
 constexpr const char* ADAPTATIVE_GRAPHICS_ENABLED_KEY = "AdaptativeGraphics";
+
+/// A computer whose processor draws has a quality of its own: the settings may come from one with a graphics card, or
+/// the driver of the card may be missing today.
+static const char* QualityKey() {
+    const bool isDrawnByProcessor = Engine::Display::HasWindow() && Engine::Display::IsEmulated();
+    return isDrawnByProcessor ? "QualitySettings.Processor" : "QualitySettings";
+}
 
 static std::optional<bool> SavedSwitch(const char* p_key) {
     return SettingsStore::HasKey(p_key) ? std::optional(SettingsStore::GetInt(p_key) == 1) : std::nullopt;
@@ -47,7 +53,7 @@ Engine::RenderSettings QualityFor(const GraphicSettings& p_settings) {
 }
 
 std::optional<EGraphicQuality> TryGetSavedQuality() {
-    const int32_t saved = SettingsStore::GetInt(GRAPHIC_QUALITY_PLAYERPREFS_KEY, -1);
+    const int32_t saved = SettingsStore::GetInt(QualityKey(), -1);
     return saved >= 0 && saved <= int32_t(High) ? std::optional(EGraphicQuality(saved)) : std::nullopt;
 }
 static EGraphicQuality FirstQuality() {
@@ -60,9 +66,7 @@ void UseSavedQuality() {
 std::optional<bool> TryGetSavedVariableFramerate() { return SavedSwitch(VARIABLE_FRAMERATE_ENABLED_KEY); }
 std::optional<bool> TryGetSavedAdaptativeGraphics() { return SavedSwitch(ADAPTATIVE_GRAPHICS_ENABLED_KEY); }
 
-void SaveQuality(EGraphicQuality p_quality) {
-    SettingsStore::SetInt(GRAPHIC_QUALITY_PLAYERPREFS_KEY, int32_t(p_quality));
-}
+void SaveQuality(EGraphicQuality p_quality) { SettingsStore::SetInt(QualityKey(), int32_t(p_quality)); }
 void SaveVariableFramerate(bool p_isEnabled) { SettingsStore::SetInt(VARIABLE_FRAMERATE_ENABLED_KEY, p_isEnabled); }
 void SaveAdaptativeGraphics(bool p_isEnabled) { SettingsStore::SetInt(ADAPTATIVE_GRAPHICS_ENABLED_KEY, p_isEnabled); }
 
