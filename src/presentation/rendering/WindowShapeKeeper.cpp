@@ -26,7 +26,11 @@ struct WindowShapeKeeper : DrovSystem {
         if (now >= m_restsAt) Keep();
     }
 
-    void TearDown() { Keep(); }
+    /// The window may have changed since the last tick, which can be long ago while the game loads.
+    void TearDown() {
+        m_shape = Engine::Display::Shape();
+        Keep();
+    }
 
 private:
     void Keep() {
