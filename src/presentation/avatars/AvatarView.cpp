@@ -57,7 +57,7 @@ bool AvatarView::IsInTheWay() const {
 /// friend who waits for help or stands before the instant camera.
 float AvatarView::ShareNearEye() const {
     constexpr float WHOLE = 1.9f, NEAREST = 1.1f, HIGHEST = 3;  // metres from the eye
-    constexpr float LEAST = 0.25f;
+    constexpr float LEAST = 0.15f;
     const Engine::Camera* camera = Cameras::RenderCamera::Instance.Get();
     if (!camera || IsFirstPerson()) return 1;
     const Vector3 away = Owner().WorldPosition() - camera->Owner().WorldPosition();

@@ -247,9 +247,18 @@ struct LateFriendNoter : DrovSystem {
     static constexpr auto Whom = AllOf<Team, TeamPlayers, Episodes::InExploration, Authority>();
     static constexpr ETrigger When = ETrigger::Removed;
     void Update(GameEntity& p_team) {
-        if (!p_team.IsEnabled()) return;
+        if (!p_team.IsEnabled() || !HasPlayed(p_team.Get<Team>().Name)) return;
         for (GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
             member.Replace<LastTeam>({p_team.Get<Team>().Name});
+    }
+
+private:
+    /// Who leaves a match has a new team before the backend has answered. That one must not be remembered in place of
+    /// the team with the friends.
+    bool HasPlayed(const Text& p_name) const {
+        for (const GameEntity& player : Game().GetGroup(AllOf<LastTeam>()))
+            if (player.Get<LastTeam>().Name == p_name) return true;
+        return false;
     }
 };
 

@@ -203,6 +203,19 @@ TEST_F(LocalLine, FriendsWhoLeaveTheMatchTogetherStayATeam) {
     EXPECT_TRUE(AreTogether()) << "both have left in one tick";
 }
 
+TEST_F(LocalLine, FriendsAreATeamAgainAlsoWhenTheBackendTakesItsTimeToEndTheirSession) {
+    Join(1, 0);
+    StartEpisode(Players.Match);
+    SetSessionUsers(Server.game, {"user0", "user1", "user2"});
+    Players.Match.RunTicks(10);
+    for (const int player : {0, 1}) CreateCommand<Teams::Inputs::LeaveTeam>(Server, {}, IdOf(Players.OnServer(player)));
+    Players.Match.RunTicks(10);
+    EXPECT_FALSE(AreTogether());
+    SetSessionUsers(Server.game, {"user2"});
+    Players.Match.RunTicks(10);
+    EXPECT_TRUE(AreTogether());
+}
+
 TEST_F(LocalLine, FriendsWhoWatchTheResultsUntilTheMatchEndsStayATeam) {
     Join(1, 0);
     StartEpisode(Players.Match);
