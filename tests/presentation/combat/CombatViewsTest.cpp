@@ -11,6 +11,7 @@
 #include "engine/Scene.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/MeshRenderers.h"
+#include "engine/render/QuadRenderers.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Image.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
@@ -43,10 +44,11 @@ static void FinishLoads(TestFight& p_fight) {
 }
 
 /// How many objects whose names start like this are active in the default scene, where sounds and pooled effects are.
-static int CountActive(std::string_view p_name) {
+static int CountActive(
+    std::string_view p_name, bool (*p_counts)(const Object&) = [](const Object&) { return true; }) {
     int count = 0;
     const auto visit = [&](const auto& p_visit, const Object& p_object) -> void {
-        count += p_object.IsActiveInScene() && p_object.Name().starts_with(p_name);
+        count += p_object.IsActiveInScene() && p_object.Name().starts_with(p_name) && p_counts(p_object);
         for (const Object* child : p_object.Children()) p_visit(p_visit, *child);
     };
     for (const Object* root : Engine::Scene::Default().Roots()) visit(visit, *root);
@@ -454,9 +456,14 @@ TEST(HitscanShootTrailView, ShowsAnotherPlayersShotAlthoughItComesFromFar) {
     // The server makes this attack itself. If the shooter's client had predicted it, its trails would be in the same
     // scene.
     CreateCommand<Input::Attack>(fight.Match.Server(), {}, IdOf(fight.OnServer(0)));
+    const auto leadsToShooter = [](const Object& p_trail) {
+        const auto& points = p_trail.Find<Engine::LineRenderer>()->Get().Points;
+        return Distance(points.front(), points.back()) > 8;
+    };
     int ticks = 0;
-    for (int tick = 0; tick < 40; ++tick, fight.Match.RunTicks(1)) ticks += CountActive("ShotTrail (") > 0;
-    EXPECT_GE(ticks, 6);
+    for (int tick = 0; tick < 40; ++tick, fight.Match.RunTicks(1))
+        ticks += CountActive("ShotTrail (", leadsToShooter) > 0;
+    EXPECT_GE(ticks, 6) << "the player who is hit must see where the enemy is";
 }
 
 TEST(KOFeedbackOverlayView, IsNotForTheKnockOutByAFriendWhoHitTheSameEnemy) {

@@ -136,15 +136,17 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
     }
 
     /// Near the eyes, the shot of a friend who stands behind the player would be as thick as a second shot of its own.
-    /// So it is seen only ahead of the player.
+    /// So it is seen only ahead of the player. An enemy's shot stays whole, because it shows where the enemy is.
     float ShareBesideTheEyes(Vector3 p_start, Vector3 p_way) const {
         constexpr float NEAR = 2, AHEAD = 6;  // metres
         const GameEntity* viewer = Player();
         const float length = p_way.Length();
-        if (!viewer || viewer == GetHolder(Game(), Entity()) || length <= 0) return 0;
-        const Vector3 toEyes = CombatUtility::GetEyesWorldPosition(Role(), *viewer) - p_start;
+        if (!viewer || viewer == GetHolder(Game(), Entity()) || IsOfEnemy() || length <= 0) return 0;
+        const auto [eyes, gaze] = CombatUtility::GetEyesWorldTransform(Role(), *viewer);
+        const Vector3 toEyes = eyes - p_start;
         const float nearest = Dot(toEyes, p_way) / length;
-        if (nearest <= 0 || Distance(toEyes, p_way * (nearest / length)) > NEAR) return 0;
+        const bool isBehind = Dot(toEyes, gaze * FORWARD) > 0;
+        if (!isBehind || nearest <= 0 || Distance(toEyes, p_way * (nearest / length)) > NEAR) return 0;
         return std::min((nearest + AHEAD) / length, 1.f);
     }
 
