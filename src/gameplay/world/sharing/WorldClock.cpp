@@ -71,17 +71,18 @@ struct WorldClockSync : DrovSystem {
         const bool isLeader = DB().Is<WorldLeader>();
         WorldEntity* entity = NewestClock(isLeader);
         if (!entity && !isLeader) return;
-        const bool isJoining = !std::exchange(m_hasJoined, true);
         const int64_t now = isLeader ? ClockAPI::GetTimestamp() : TimeSince(entity->Get<WorldClock>());
         const auto expected = entity ? ExpectedTick(entity->Get<WorldClock>(), now) : std::nullopt;
         const uint32_t tick = TimeHelpers::Now(Role());
         if (!expected) {
             if (!isLeader) return;
+            m_hasJoined = true;
             if (tick > LAST_TICK) Join(FIRST_TICK, false);
             (entity ? *entity : World().CreateEntity()).Replace<WorldClock>({now, TimeHelpers::Now(Role())});
             return;
         }
 
+        const bool isJoining = !std::exchange(m_hasJoined, true);
         const int64_t drift = std::abs((int64_t{tick} - *expected) / TimeHelpers::SecondsToTicks(1));
         // A leader that has restarted continues with the world's tick. With its own low tick it would set back all
         // others, and their timers would stand still for hours.

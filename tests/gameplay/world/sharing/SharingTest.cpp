@@ -462,6 +462,21 @@ TEST(WorldClock, TimersGoOnWhenTheClocksOfTheMachinesAreSet) {
     }
 }
 
+TEST(WorldClock, TimersKeepTheirTimeWhenAServerStartsBeforeTheLeadersClockIsRight) {
+    constexpr int64_t TIME = 1'000'000;
+    const Replaced clock(ClockAPI::GetTimestamp, [] { return TIME; });
+    const Replaced options(CLIOptions::Current, {.ServerName = "other", .WorldLeader = "main"});
+    TestMatch match({ETarget::Server});
+    GameEntity& timed = match.Server().game.CreateEntity();
+    timed.Add<Times::Timer>({1, {900}});
+    for (const WorldClock& known : {WorldClock{TIME + 3600, 100}, WorldClock{TIME, 500'000}}) {
+        match.Server().world.ReplaceUnique<WorldClock>(known);
+        match.RunTicks(1);
+    }
+    EXPECT_EQ(TimeHelpers::Now(match.Server()), 500'000u);
+    EXPECT_GT(TimeHelpers::GetRemaining(timed.Get<Times::Timer>(), match.Server()).Ticks, 890);
+}
+
 TEST(WorldClock, NeverComesNearTheLastTick) {
     constexpr int64_t TIME = 1'000'000'000, HOUR = 3600, YEAR = 365 * 24 * HOUR;
     const Replaced clock(ClockAPI::GetTimestamp, [] { return TIME; });
