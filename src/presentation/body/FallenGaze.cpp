@@ -1,5 +1,5 @@
-// Who falls in front of a wall would see nothing else until the respawn. So the player's eyes turn to where they see
-// far, unless the hand moves them.
+// A player who falls in front of a wall would see nothing else until the respawn. So the view turns to where it is
+// free, unless the player turns it.
 #include <algorithm>
 #include <cmath>
 

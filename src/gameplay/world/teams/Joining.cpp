@@ -334,7 +334,7 @@ struct LeaveTeamHandler : ATeamHandler<LeaveTeam> {
         const uint32_t team = leaver.Get<TeamRef>().TeamId;
         leaver.Remove<TeamRef>();
         leaver.Remove<TeamNameRef>();
-        // Who comes back from a match is in the team again as soon as the others are back.
+        // A player who comes back from a match is in the team again as soon as the others are back.
         if (leaver.Is<Episodes::InExploration>() || !leaver.Has<UserRef>() || !leaver.Has<PlayerName>()) return;
         for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(team))
             Tell(&member, Settings().PlayerLeftNotificationTerm, &leaver);
