@@ -194,13 +194,14 @@ TEST_F(LocalLine, AFriendWhoIsAwayForAMomentAfterTheMatchIsInTheTeamToo) {
 }
 
 TEST_F(LocalLine, FriendsWhoLeaveTheMatchTogetherStayATeam) {
-    Join(1, 0);
+    for (const int guest : {1, 2}) Join(guest, 0);
     StartEpisode(Players.Match);
-    SetSessionUsers(Server.game, {"user0", "user1"});
+    SetSessionUsers(Server.game, {"user0", "user1", "user2"});
     Players.Match.RunTicks(10);
-    for (const char* user : {"user0", "user1"}) CreateCommand<Inputs::LeaveSession>(Server, {user});
+    for (const char* user : {"user0", "user1", "user2"}) CreateCommand<Inputs::LeaveSession>(Server, {user});
     Players.Match.RunTicks(10);
-    EXPECT_TRUE(AreTogether()) << "both have left in one tick";
+    EXPECT_EQ(Teams::TeamOf(Server.game, Players.OnServer(0))->Get<Teams::TeamPlayers>().PlayersData.size(), 3u)
+        << "all have left in one tick";
 }
 
 TEST_F(LocalLine, FriendsAreATeamAgainAlsoWhenTheBackendTakesItsTimeToEndTheirSession) {
