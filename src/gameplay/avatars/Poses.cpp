@@ -17,6 +17,7 @@
 #include "data/combat/Health.h"
 #include "data/realm/Realms.h"
 #include "data/ui/Communication.h"
+#include "engine/Part.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Collider.h"
 #include "gameplay/body/PlayerShape.h"
@@ -52,11 +53,10 @@ class AvatarPoseColliderChanger final
 public:
     /// True when the character can take that pose where it is.
     bool HasRoomTo(EPose p_pose) const {
-        const auto* controller = Owner().Find<Engine::CharacterController>();
-        const auto* capsule = Owner().Find<Engine::CapsuleCollider>();
-        return !controller || !capsule ||
-               controller->HasRoom(WorldTransformComputer::GetWorldPosition(&Entity()),
-                                   Controls::ShapeOf(Role(), Entity(), capsule->Get().Radius, SizeIn(p_pose).first));
+        return !m_controller || !m_capsule ||
+               m_controller->HasRoom(
+                   WorldTransformComputer::GetWorldPosition(&Entity()),
+                   Controls::ShapeOf(Role(), Entity(), m_capsule->Get().Radius, SizeIn(p_pose).first));
     }
 
 private:
@@ -77,11 +77,13 @@ private:
     void OnChanged(GameEntity&, const AvatarPose& p_pose) override {
         const auto [height, offset] = SizeIn(p_pose.Current);
         const Vector3 center{offset.X, height / 2, offset.Z};
-        if (auto* capsule = Owner().Find<Engine::CapsuleCollider>())
-            capsule->Set({center, capsule->Get().Radius, height, capsule->IsTrigger()});
-        if (auto* box = Owner().Find<Engine::BoxCollider>())
-            box->Set({center, {box->Get().Size.X, height, box->Get().Size.Z}, box->IsTrigger()});
+        if (m_capsule) m_capsule->Set({center, m_capsule->Get().Radius, height, m_capsule->IsTrigger()});
+        if (m_box) m_box->Set({center, {m_box->Get().Size.X, height, m_box->Get().Size.Z}, m_box->IsTrigger()});
     }
+
+    OptionalPart<Engine::CharacterController> m_controller{*this};
+    OptionalPart<Engine::CapsuleCollider> m_capsule{*this};
+    OptionalPart<Engine::BoxCollider> m_box{*this};
 };
 
 /// Somebody who stood up below a low roof, or below somebody else, would be pushed through the ground. So the character

@@ -4,6 +4,7 @@
 #include "core/components/TransformComponents.h"
 #include "core/views/Listed.h"
 #include "data/body/PlayerController.h"
+#include "engine/Part.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Collider.h"
 #include "gameplay/body/PlayerShape.h"
@@ -15,13 +16,6 @@ namespace Drovix::Controls {
 /// Reports where the move ends. The move depends only on values on the entity, so that a replay of the tick ends in the
 /// same place.
 class PlayerControllerView final : public Views::ObjectView<GameEntity>, public Views::IPostPhysicsListener {
-    void Initialize() override {
-        m_controller = Owner().Find<Engine::CharacterController>();
-        m_capsule = Owner().Find<Engine::CapsuleCollider>();
-        if (!m_controller || !m_capsule)
-            throw std::logic_error(Owner().Name() + " needs a CharacterController and a CapsuleCollider");
-    }
-
     void PostPhysicsUpdate() override {
         const GameEntity& player = Entity();
         if (!m_controller || !m_capsule || !player.Is<Networking::Snapshots::Authority>()) return;
@@ -57,8 +51,8 @@ class PlayerControllerView final : public Views::ObjectView<GameEntity>, public 
         return way;
     }
 
-    Engine::Ref<Engine::CharacterController> m_controller;
-    Engine::Ref<Engine::CapsuleCollider> m_capsule;
+    Part<Engine::CharacterController> m_controller{*this};
+    Part<Engine::CapsuleCollider> m_capsule{*this};
 };
 
 }

@@ -7,6 +7,7 @@
 #include "core/views/Listed.h"
 #include "core/views/WorldTransformComputer.h"
 #include "data/body/Physics.h"
+#include "engine/Part.h"
 #include "engine/ShownPoses.h"
 #include "engine/physics/RigidBody.h"
 #include "gameplay/body/TransformViews.h"
@@ -20,8 +21,6 @@ using Transforms::Rotation;
 class RigidbodyView final : public Views::ReactiveObjectView<GameEntity, Rigidbody>,
                             public Views::IPhysicsListener,
                             public Views::IPostPhysicsListener {
-    void Initialize() override { m_rigidbody = Owner().Find<Engine::RigidBody>(); }
-
     void OnChanged(GameEntity&, const Rigidbody& p_body) override {
         if (!m_rigidbody || m_rigidbody->IsKinematic()) return;
         m_rigidbody->SetVelocity(p_body.Velocity);
@@ -49,25 +48,28 @@ class RigidbodyView final : public Views::ReactiveObjectView<GameEntity, Rigidbo
         }
     }
 
-    Engine::Ref<Engine::RigidBody> m_rigidbody;
+    OptionalPart<Engine::RigidBody> m_rigidbody{*this};
 };
 
 /// When the physics doesn't move the entity, nothing is necessary here, because a body follows its object.
-static bool IsMovedByPhysics(const GameEntity& p_entity, const Engine::Object& p_object) {
-    const auto* body = p_object.Find<Engine::RigidBody>();
-    return body && !body->IsKinematic() && p_entity.Is<Authority>();
+static bool IsMovedByPhysics(const GameEntity& p_entity, const OptionalPart<Engine::RigidBody>& p_body) {
+    return p_body && !p_body->IsKinematic() && p_entity.Is<Authority>();
 }
 
 class RigidbodyPositionView final : public Transforms::PositionView, public Views::IPostPhysicsListener {
     void PostPhysicsUpdate() override {
-        if (IsMovedByPhysics(Entity(), Owner())) Entity().Replace<Position>({Owner().LocalPosition()});
+        if (IsMovedByPhysics(Entity(), m_rigidbody)) Entity().Replace<Position>({Owner().LocalPosition()});
     }
+
+    OptionalPart<Engine::RigidBody> m_rigidbody{*this};
 };
 
 class RigidbodyRotationView final : public Transforms::RotationView, public Views::IPostPhysicsListener {
     void PostPhysicsUpdate() override {
-        if (IsMovedByPhysics(Entity(), Owner())) Entity().Replace<Rotation>({Owner().LocalRotation()});
+        if (IsMovedByPhysics(Entity(), m_rigidbody)) Entity().Replace<Rotation>({Owner().LocalRotation()});
     }
+
+    OptionalPart<Engine::RigidBody> m_rigidbody{*this};
 };
 
 /// A member swings against the acceleration of the body on which it hangs.

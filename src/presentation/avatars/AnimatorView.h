@@ -22,12 +22,15 @@ protected:
     /// p_value is null when the entity doesn't have the component.
     virtual void Show(CharacterAnimator& p_animator, const T* p_value) = 0;
 
-    void OnChanged(GameEntity&, const T&) final { Refresh(AnimatorOf(this->Owner())); }
-    void OnRemoved(GameEntity&, Removed<T>) { Refresh(AnimatorOf(this->Owner())); }
+    void OnChanged(GameEntity&, const T&) final { RefreshPresent(); }
+    void OnRemoved(GameEntity&, Removed<T>) { RefreshPresent(); }
 
 private:
     void OnAwake() final {
         if (m_container) m_container->OnAnimatorSet.Always(this, &AnimatorView::Refresh);
+    }
+    void RefreshPresent() {
+        if (m_container) Refresh(m_container->GetCharacterAnimator());
     }
     void Refresh(CharacterAnimator* p_animator) {
         if (!p_animator || !this->IsLinked()) return;

@@ -92,7 +92,7 @@ private:
     std::map<std::string, std::shared_ptr<const Engine::AnimationClip>> m_overrides;
 };
 
-/// Views of a character find it on their object: `Owner().Find<IAnimatorContainer>()`.
+/// A view of a character has it as a part: `OptionalPart<IAnimatorContainer> m_container{*this}`.
 class IAnimatorContainer {
 public:
     virtual ~IAnimatorContainer() = default;

@@ -8,6 +8,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
 #include "core/views/Listed.h"
+#include "engine/Part.h"
 #include "engine/navigation/NavAgent.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
 #include "net/commands/CommandHandler.h"
@@ -130,20 +131,22 @@ private:
 
 class AgentMovementView final : public Views::ReactiveObjectView<GameEntity, AgentMovement> {
     void OnChanged(GameEntity&, const AgentMovement& p_movement) override {
-        auto* view = Owner().Find<AgentDestinationView>();
-        if (!view) return;
-        view->Agent.CanMove = p_movement.CanMove;
-        view->Agent.EnableRotation = p_movement.CanRotate;
+        if (!m_view) return;
+        m_view->Agent.CanMove = p_movement.CanMove;
+        m_view->Agent.EnableRotation = p_movement.CanRotate;
     }
+
+    OptionalPart<AgentDestinationView> m_view{*this};
 };
 
 class AgentSpeedView final : public Views::ReactiveObjectView<GameEntity, AgentSpeed> {
     void OnChanged(GameEntity&, const AgentSpeed& p_speed) override {
-        auto* view = Owner().Find<AgentDestinationView>();
-        if (!view) return;
-        view->Agent.MaxSpeed = p_speed.CurMoveSpeed;
-        view->Agent.RotationSpeed = p_speed.CurRotSpeed * Duration::TICKS_PER_SECOND;
+        if (!m_view) return;
+        m_view->Agent.MaxSpeed = p_speed.CurMoveSpeed;
+        m_view->Agent.RotationSpeed = p_speed.CurRotSpeed * Duration::TICKS_PER_SECOND;
     }
+
+    OptionalPart<AgentDestinationView> m_view{*this};
 };
 
 }
