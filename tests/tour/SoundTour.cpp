@@ -17,15 +17,6 @@ namespace Drovix {
 using namespace Audio;
 using Engine::EKey;
 
-/// Without a system, everything is allowed.
-static void InstallPermissions(const std::optional<Native::AndroidSystem>& p_system) {
-    using namespace Native;
-    if (p_system)
-        Permissions::Install(std::make_unique<AndroidPermissions>(*p_system));
-    else
-        Permissions::Install(std::make_unique<NotSupportedPlatformPermissions>());
-}
-
 class SoundTour : public VoiceTour {
 protected:
     bool Sounds(const std::string& p_key) {
@@ -106,7 +97,7 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
         bool isAllowed = false;
         const Native::AndroidSystem asking{[&](const char*) { return isAllowed; },
                                            [](const char*, const auto& p_answered) { p_answered(); }};
-        const Replaced phone(InstallPermissions, std::optional<Native::AndroidSystem>(), asking);
+        const Replaced phone(Native::Permissions::OfPlatform, std::make_shared<Native::AndroidPermissions>(asking));
         Hold({EKey::U});
         EXPECT_TRUE(Client().network.Is<Voice::LocalPlayerMuted>()) << "the microphone was refused";
         Hold({EKey::V});

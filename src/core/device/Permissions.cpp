@@ -33,18 +33,10 @@ void AndroidPermissions::Request(EPermission p_permission, PermissionCallback p_
         answer();
 }
 
-static std::unique_ptr<IPlatformPermissions>& Installed() {
-    static std::unique_ptr<IPlatformPermissions> permissions = std::make_unique<NotSupportedPlatformPermissions>();
-    return permissions;
-}
-
-void Permissions::Install(std::unique_ptr<IPlatformPermissions> p_permissions) {
-    Installed() = std::move(p_permissions);
-}
-EPermissionStatus Permissions::GetStatus(EPermission p_permission) { return Installed()->GetStatus(p_permission); }
+EPermissionStatus Permissions::GetStatus(EPermission p_permission) { return OfPlatform->GetStatus(p_permission); }
 void Permissions::Request(EPermission p_permission, PermissionCallback p_callback) {
-    Installed()->Request(p_permission, std::move(p_callback));
+    OfPlatform->Request(p_permission, std::move(p_callback));
 }
-void Permissions::OpenAppSettings() { Installed()->OpenAppSettings(); }
+void Permissions::OpenAppSettings() { OfPlatform->OpenAppSettings(); }
 
 }

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "engine/Fields.h"
+#include "engine/Provided.h"
 
 namespace Drovix::Native {
 
@@ -61,8 +62,8 @@ private:
 
 namespace Permissions {
 
-/// The platform calls this at the start. If nobody does, everything is allowed.
-void Install(std::unique_ptr<IPlatformPermissions> p_permissions);
+/// If the platform provides none at the start, everything is allowed.
+inline Provided<std::shared_ptr<IPlatformPermissions>> OfPlatform{std::make_shared<NotSupportedPlatformPermissions>()};
 
 EPermissionStatus GetStatus(EPermission p_permission);
 void Request(EPermission p_permission, PermissionCallback p_callback);
