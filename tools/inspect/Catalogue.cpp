@@ -17,6 +17,12 @@ static std::string NamesOf(ESender p_senders) {
     return names;
 }
 
+static const char* When(const InputContract& p_contract) {
+    return p_contract.AtReception  ? "at reception"
+           : p_contract.MustArrive ? "in its tick, or when it arrives"
+                                   : "in its tick";
+}
+
 /// The inputs that most people may send come first: an attacker begins there.
 int PrintInputs(Arguments) {
     std::vector<const TypeRecord*> inputs;
@@ -34,7 +40,7 @@ int PrintInputs(Arguments) {
         const auto limit = [](int p_limit) { return p_limit > 0 ? std::to_string(p_limit) : "-"; };
         std::printf("%-20s %5d  %-66s %8s %6s %12s  %s\n", NamesOf(contract.From).c_str(), type->Key,
                     std::string(type->Class).c_str(), limit(contract.PerTick).c_str(), limit(contract.Bytes).c_str(),
-                    limit(contract.PauseTicks).c_str(), contract.AtReception ? "at reception" : "in its tick");
+                    limit(contract.PauseTicks).c_str(), When(contract));
     }
     return 0;
 }
