@@ -5,7 +5,7 @@
 #include "core/views/SimplePool.h"
 #include "engine/ui/controls/ScrollView.h"
 
-namespace Drovix::UI::Views {
+namespace Drovix::UI {
 
 template <class TRow, class TData>
 concept IInfiniteScrollRectElement = requires(TRow& p_row, const TData& p_data) {

@@ -114,8 +114,8 @@ TEST(InfiniteScrollRect, HasOnlyTheRowsInSight) {
     TestScreen screen(R"({"Size": 220, "Name": "List", "ScrollView": {}, "Children": [
         {"Name": "Content", "At": "Top", "Size": [0, 1]}, {"Is": "Text", "At": "Top", "Size": [0, 50]}]})");
     ScrollView& view = screen.Get<ScrollView>("List");
-    Views::InfiniteScrollRect list(view, screen.Get<Label>("Text").Owner().Add<NumberRow>(),
-                                   std::vector<std::string>(100, "#"));
+    InfiniteScrollRect list(view, screen.Get<Label>("Text").Owner().Add<NumberRow>(),
+                            std::vector<std::string>(100, "#"));
     list.Update();
     view.Content().SetAnchoredY(510);
     list.Update();
