@@ -6,6 +6,7 @@
 #include "core/math/Numbers.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
+#include "core/views/SimplePool.h"
 #include "data/audio/Voice.h"
 #include "data/body/Players.h"
 #include "engine/Loop.h"
@@ -101,16 +102,13 @@ struct GameAudioVolumeSpawner : DelayedInitSystem {
 struct ServerAudioListenerSpawner : DrovSystem {
     void Initialize() {
         if (!Overlaps(CLIOptions::Target(), ETarget::Server) || Overlaps(CLIOptions::Target(), ETarget::Client)) return;
-        m_object = Engine::Object::Create("[Server Audio Listener]");
+        m_object = &Engine::Object::Create("[Server Audio Listener]");
         m_object->KeepAcrossScenes();
         m_object->Add<Engine::AudioListener>();
     }
-    void TearDown() {
-        if (m_object) m_object->Destroy();
-    }
 
 private:
-    Engine::Ref<Engine::Object> m_object;
+    SimplePool::KeptObject m_object;
 };
 
 class GameAudioVolumeView final : public Views::ReactiveObjectView<GameEntity, GameAudioVolume> {

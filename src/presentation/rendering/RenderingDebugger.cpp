@@ -3,6 +3,7 @@
 
 #include "core/base/JDebug.h"
 #include "core/systems/Scheduled.h"
+#include "core/views/SimplePool.h"
 #include "data/body/CameraConfigs.h"
 #include "data/cinematics/Graphics.h"
 #include "engine/devices/Graphics.h"
@@ -46,15 +47,12 @@ struct RuntimeRenderingDebuggerUISetter : DrovSystem {
         if (!Config().HasUnique<Cameras::FPSCameraConfigComponent>()) return;  // the camera will never draw
         const auto* config = Config().TryUnique<GraphicSettingsConfigComponent>();
         if (!config) return JDebug::LogError("No graphics settings config");
-        if (config->RuntimeRenderingDebuggerUI) m_overlay = CreateOverlay();
+        if (config->RuntimeRenderingDebuggerUI) m_overlay = &CreateOverlay();
         JDebug::Log(m_overlay ? "Rendering debugger enabled" : "Rendering debugger disabled");
-    }
-    void TearDown() {
-        if (m_overlay) m_overlay->Destroy();
     }
 
 private:
-    Ref<Object> m_overlay;
+    SimplePool::KeptObject m_overlay;
 };
 
 }
