@@ -11,7 +11,8 @@ namespace Drovix {
 class SafeExceptionHandler {
 public:
     static constexpr int NB_THROWERS = 10;
-    /// What fails for each entity in each tick adds more than are rethrown. The first ones say enough about it.
+    /// When something fails for each entity in each tick, more exceptions are added than rethrown. The first ones say
+    /// enough.
     static constexpr size_t MOST_WAITING = 1000;
 
     /// Call it once, at the start. Exceptions that were added earlier are kept until then.

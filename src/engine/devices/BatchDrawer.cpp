@@ -206,7 +206,7 @@ const Gl::Program* BatchDrawer::ProgramFor(const DrawList::Batch& p_batch, const
     const Material& material = isShadow ? shadow : p_material;
     const std::pair<bool, std::string_view> variants[] = {
         {hasBones, "SKIN"},
-        // What fades does so for a moment: it needs no faster program for two bones.
+        // Things fade only for a moment, so they need no faster program for two bones.
         {hasBones && (p_batch.IsFading || Uploaded(*p_batch.Mesh).HasFourBones), "FOUR_BONES"},
         {m_shadowTaps == 1, "SHADOW_TAPS 1"},
         {m_shadowTaps > 1, "SHADOW_TAPS 4"},

@@ -97,7 +97,7 @@ void Attribute(GLuint p_location, GLint p_count, GLenum p_type, size_t p_stride,
 }
 
 GLuint TextureOf(Texture* p_texture) {
-    // They have mipmaps, like most pictures: a driver that compiles would else need a program of its own for them.
+    // These two have mipmaps, like most pictures. Otherwise a driver that compiles would need another program for them.
     static Texture white(Pixels(4, 4, {})), awaited(Pixels(4, 4));
     Texture& texture = !p_texture ? white : p_texture->Size().X > 0 ? *p_texture : awaited;
     if (texture.IsTarget()) {

@@ -63,7 +63,7 @@ public:
     /// driver a megabyte of memory.
     static int32_t ShadowTaps(int32_t p_wanted);
 
-    /// Its line: see Shaders.h.
+    /// The line that names it and its variant: see Shaders.h.
     std::string ToText() const;
     static const std::deque<Program>& All();
 

@@ -58,8 +58,9 @@ void PairFinder::calculateOverlappingPairs(btDispatcher* p_dispatcher) {
         // Two that have both been at rest for some steps were compared before.
         if (pairing.Feeler->stage != STAGECOUNT) m_sets[FIXED_SET].collideTV(m_sets[FIXED_SET].m_root, box, pairing);
     }
-    // Now Bullet only tidies up. Each time, it puts those that rest into another tree, and a client that replays ticks
-    // makes several steps before the others move on. So without pairs, some steps in between are enough.
+    // From here on, Bullet only tidies up. Each time, it puts bodies that rest into another tree, and a client that
+    // replays ticks makes several steps before other players move on. So without pairs, it is enough to do this in some
+    // of the steps.
     constexpr uint32_t PERIOD = 16;
     if (++m_steps % PERIOD != 0 && m_paircache->getNumOverlappingPairs() == 0) return;
     // It must look at all pairs: in one that has come apart, an old contact can live on.

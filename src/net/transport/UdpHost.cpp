@@ -154,7 +154,7 @@ UdpHost::UdpHost(const Endpoint& p_server, EClientType p_clientType, Receiver p_
 
 void UdpHost::Call() {
     enet_peer_reset(&m_host->peers[0]);
-    // From this number, the library makes that of the connection. Its own begins with the time of day.
+    // From this number, the library makes the id of the connection. Its own choice, the time of day, could be guessed.
     m_host->randomSeed = randombytes_random();
     enet_host_connect(m_host.get(), &m_server, 1, RequestData(m_clientType, m_cookie));
     m_hasMoreToServe = true;

@@ -25,7 +25,7 @@ constexpr size_t MAX_CLIENTS = 256;
 constexpr double MAX_SILENT_SECONDS = 15;
 constexpr double HANDSHAKE_SECONDS = 5;
 constexpr double ACCEPT_PAUSE_SECONDS = 1;
-/// So many reads of one connection, then the next connection has its turn.
+/// After so many reads of one connection, the next connection has its turn.
 constexpr int READS_IN_A_ROW = 32;
 
 const sockaddr* Raw(const Endpoint& p_endpoint) { return reinterpret_cast<const sockaddr*>(&p_endpoint); }
