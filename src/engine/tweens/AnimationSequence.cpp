@@ -44,7 +44,6 @@ Tween AnimationSequence::TweenFor(const AnimationStep& p_step) {
 
 void AnimationSequence::Play() {
     OnEnd = {};
-    m_tween.Kill();
     m_tween = Tween::Sequence().BoundTo(Owner()).Loops(Get().Loops, Get().Loop).OnComplete([this] { OnEnd.Invoke(); });
     float start = 0;
     for (const AnimationStep& step : Get().Steps) {

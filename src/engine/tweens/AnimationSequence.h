@@ -61,7 +61,7 @@ private:
     void OnDisable() override;
     Tween TweenFor(const AnimationStep& p_step);
 
-    Tween m_tween;
+    RunningTween m_tween;
 };
 
 }

@@ -1,6 +1,6 @@
 // Values that move over game time, alone or in sequences. Main thread only.
 //
-//     m_pop.Kill();
+//     RunningTween m_pop;    // a member: the tween ends with its owner, or when another one is started
 //     m_pop = Tween::Sequence()
 //                 .Append(TweenScale(card, ONE, 0.2f).From(Vector3{}).Ease(EEase::OutBack))
 //                 .Join(TweenAlpha(group, 1, 0.1f))
@@ -13,6 +13,7 @@
 #include <functional>
 #include <memory>
 #include <stdexcept>
+#include <utility>
 
 #include "engine/Object.h"
 #include "engine/tweens/Ease.h"
@@ -123,6 +124,23 @@ public:
 private:
     ATweened* Tweened() const;
     std::shared_ptr<TweenState> m_state;
+};
+
+/// The tween that an object has started, and that ends with it.
+class RunningTween : public Tween {
+public:
+    RunningTween() = default;
+    RunningTween(RunningTween&& p_other) noexcept : Tween(std::exchange(static_cast<Tween&>(p_other), {})) {}
+    ~RunningTween() { Kill(); }
+    /// Kills the one before.
+    RunningTween& operator=(const Tween& p_next) {
+        Kill();
+        Tween::operator=(p_next);
+        return *this;
+    }
+    RunningTween& operator=(RunningTween&& p_other) noexcept {
+        return *this = std::exchange(static_cast<Tween&>(p_other), {});
+    }
 };
 
 /// For the frame loop.

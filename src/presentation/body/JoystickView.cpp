@@ -88,7 +88,6 @@ class JoystickView final : public UIView<JoystickSettings> {
     void Appear(Vector2 p_place) {
         SetHeld(true, p_place);
         Object& background = m_background->Owner();
-        m_appearing.Kill();
         background.SetLocalScale(ONE);
         m_appearing =
             TweenScale(background, ONE * Get().BackgroundAnimationScale, Get().BackgroundAnimationDuration / 2)
@@ -143,7 +142,7 @@ class JoystickView final : public UIView<JoystickSettings> {
     Part<RectTransform> m_backgroundRect{*this, "Background"}, m_handleRect{*this, "Handle"};
     Part<CanvasGroup> m_stickGroup{*this, "Stick"};
     Part<Image> m_background{*this, "Background"}, m_handle{*this, "Handle"};
-    Tween m_appearing;
+    RunningTween m_appearing;
     Vector2 m_anchor;
     bool m_isHeld = false;
 };

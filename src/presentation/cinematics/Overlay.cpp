@@ -24,7 +24,6 @@ using Drovix::UI::IsDisplayed;
 using Drovix::UI::ScreenView;
 using Drovix::UI::SetDisplayed;
 using Engine::Image;
-using Views::ReactiveObjectView;
 
 struct CinematicUISpawner final : Drovix::UI::UISpawner<&CinematicConfigComponent::CinematicUI> {};
 
@@ -84,7 +83,7 @@ struct CinematicAutoFadeCleaner : DrovSystem {
     }
 };
 
-class CinematicUIView final : public ScreenView<ReactiveObjectView<UIEntity, CinematicUI>> {
+class CinematicUIView final : public ScreenView<ViewOf<UIEntity, CinematicUI>> {
     void OnChanged(UIEntity& p_overlay, const CinematicUI& p_ui) override {
         m_blackScreen->SetColor(p_ui.ScreenColor);
         m_blackBars->SetActive(p_ui.BlackBarsEnabled);
@@ -120,7 +119,7 @@ struct AutoFadeSettings {
 FIELDS(AutoFadeSettings, FadeColor)
 
 template <class TFade>
-using AAutoFadeView = Engine::ComponentWith<AutoFadeSettings, ScreenView<ReactiveObjectView<UIEntity, TFade>>>;
+using AAutoFadeView = Engine::ComponentWith<AutoFadeSettings, ScreenView<ViewOf<UIEntity, TFade>>>;
 
 class CinematicAutoFadeInView final : public AAutoFadeView<CinematicAutoFadeIn> {
     void OnChanged(UIEntity&, const CinematicAutoFadeIn& p_fade) override {
@@ -167,7 +166,7 @@ class CinematicAutoFadeOutView final : public AAutoFadeView<CinematicAutoFadeOut
     Views::LinkedRoutine m_fading{*this};
 };
 
-class CinematicUIButtonsView final : public ScreenView<ReactiveObjectView<UIEntity, CinematicUIButtons>> {
+class CinematicUIButtonsView final : public ScreenView<ViewOf<UIEntity, CinematicUIButtons>> {
     static constexpr double MIN_SECONDS_BETWEEN_CLICKS = 1;
 
     void OnStart() override {

@@ -40,7 +40,6 @@ class CinematicUIDialogBoxView final
     }
 
     void OnRemoved(UIEntity&, Removed<CinematicUIDialogBox>) override {
-        m_animation.Kill();
         m_animation = Tween::Sequence()
                           .Append(TweenScale(*m_dialogBox, {}, Get().PopDuration.Seconds()).From(ONE))
                           .Join(TweenAlpha(*m_speech, 0, Get().FadeDuration.Seconds()))
@@ -55,7 +54,7 @@ class CinematicUIDialogBoxView final
     Part<Engine::Object> m_dialogBox{*this, "DialogBox"};
     Part<Engine::Label> m_speech{*this, "Speech"};
     Part<CanvasGroup> m_dialogBoxGroup{*this, "DialogBox"};
-    Tween m_animation;
+    Engine::RunningTween m_animation;
 };
 
 struct LinesSettings {
@@ -83,7 +82,7 @@ protected:
     }
 
 private:
-    Tween m_unfolding;
+    Engine::RunningTween m_unfolding;
 };
 
 class CinematicUIObjectiveView final : public ALinesView<CinematicUIObjective> {

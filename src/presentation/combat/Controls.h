@@ -14,6 +14,7 @@ using Engine::CanvasGroup;
 using Engine::Image;
 using Engine::Label;
 using Engine::RectTransform;
+using Engine::RunningTween;
 using Engine::Tween;
 
 /// Listens to an event of one of the view's own parts. The event counts only while the view is linked.

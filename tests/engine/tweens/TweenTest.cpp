@@ -45,6 +45,21 @@ TEST_F(TweenTest, LoopsGoBackAndForthOrStartAgain) {
     }
 }
 
+TEST_F(TweenTest, EndsWithItsOwnerOrWhenAnotherOneIsStarted) {
+    const auto callIn1s = [this](std::string p_what) {
+        return Tween::Sequence().AppendInterval(1).AppendCall(Note(std::move(p_what)));
+    };
+    {
+        RunningTween running;
+        running = callIn1s("first");
+        running = callIn1s("second");
+        RunFrame(2);
+        running = callIn1s("third");
+    }
+    RunFrame(2);
+    EXPECT_EQ(Happened(), Texts{"second"});
+}
+
 TEST_F(TweenTest, IsKilledWhereItStandsOrAtItsEnd) {
     Tween tween = MoveX(10, 1).OnComplete(Note("end"));
     RunFrame(0.5);

@@ -8,13 +8,11 @@ void Button::OnPress(Finger&) {
     constexpr float GIVE = 8;  // units: a wide row shrinks no more than a small button
     if (!m_restingScale) m_restingScale = Owner().LocalScale();
     const float width = Ensure<RectTransform>(Owner()).Size().X;
-    m_giving.Kill();
     m_giving = TweenScale(Owner(), *m_restingScale * (1 - GIVE / std::max(width, 100.0f)), 0.06f);
     OnFingerDown.Invoke();
 }
 
 void Button::OnRelease(Finger&, bool p_isClick) {
-    m_giving.Kill();
     m_giving = TweenScale(Owner(), m_restingScale.value_or(Owner().LocalScale()), 0.15f)
                    .Ease(EEase::OutBack)
                    .OnComplete([this] { m_restingScale.reset(); });
@@ -45,7 +43,6 @@ void Toggle::Change(bool p_isOn, bool p_notifies) {
 
 void Toggle::Show(float p_seconds) {
     const float end = IsOn() ? 1 : 0;
-    m_change.Kill();
     m_change = Tween::Sequence().BoundTo(Owner());
     if (m_on) m_change.Join(TweenAlpha(*m_on, end, p_seconds));
     if (m_knob) {

@@ -17,7 +17,7 @@ private:
     void OnPress(Finger& p_finger) override;
     void OnRelease(Finger& p_finger, bool p_isClick) override;
 
-    Tween m_giving;
+    RunningTween m_giving;
     std::optional<Vector3> m_restingScale;
 };
 
@@ -48,7 +48,7 @@ private:
     OptionalPart<CanvasGroup> m_on{*this, &Settings::On};
     OptionalPart<RectTransform> m_knob{*this, &Settings::Knob};
     Linked<Object> m_page{*this, &Settings::Page};
-    Tween m_change;
+    RunningTween m_change;
 };
 
 }

@@ -109,7 +109,6 @@ private:
         if (m_crane) m_crane->SetLocalRotation(Quaternion::FromEuler({0, Get().Sway * swing, 0}));
     }
     void OnDestroy() override {
-        m_asset.Clear();
         if (m_stage) m_stage->Destroy();
     }
 

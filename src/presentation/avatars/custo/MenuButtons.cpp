@@ -102,7 +102,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
     Part<Engine::Label> m_noticeText{*this, "Notice/Text"};
     Part<Engine::CanvasGroup> m_accept{*this, "Accept"};
     Part<Engine::CanvasGroup> m_saving{*this, "Saving"};
-    Engine::Tween m_punch;
+    Engine::RunningTween m_punch;
 };
 
 /// A new player has no look to go back to, and so no such button.

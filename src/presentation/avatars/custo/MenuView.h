@@ -59,7 +59,7 @@ public:
 private:
     Part<Engine::CanvasGroup> m_frame{*this, "Selected"};
     bool m_selected = false;
-    Engine::Tween m_tween;
+    Engine::RunningTween m_tween;
 };
 
 }

@@ -63,8 +63,6 @@ public:
         m_group->SetInteractable(isChosen);
         m_group->SetBlocksTouches(isChosen);
         TitleButton().UpdateState(isChosen);
-        m_slide.Kill();
-        m_fade.Kill();
         const float x = m_rect->Size().X * static_cast<float>(p_distance);
         m_slide = TweenAnchoredPosition(*m_rect, Engine::EAxis::X, x, 0.5f).Ease(Engine::EEase::OutExpo);
         m_fade = TweenAlpha(*m_group, isChosen ? 1 : 0, 0.15f);
@@ -74,7 +72,7 @@ private:
     Linked<DrovButtonToggle> m_titleButton{*this, &Settings::TitleButton};
     Part<CanvasGroup> m_group{*this};
     Part<Engine::RectTransform> m_rect{*this};
-    Engine::Tween m_slide, m_fade;
+    Engine::RunningTween m_slide, m_fade;
 };
 
 struct PageIteratorSettings {

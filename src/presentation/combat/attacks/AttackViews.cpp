@@ -184,13 +184,12 @@ class BaseballBatBlockView final : public GameView<BatBlockSettings, Blocking> {
         if (!IsHeldByLocalPlayer(Game(), p_bat) ||
             std::exchange(m_isBlocking, p_block.IsBlocking) == p_block.IsBlocking)
             return;
-        m_turn.Kill();
         m_turn = Engine::TweenLocalRotation(
             *m_model, Quaternion::FromEuler(m_isBlocking ? Get().BlockingRotation : Vector3{}), Get().Seconds);
     }
 
     Part<Object> m_model{*this, "Model"};
-    Engine::Tween m_turn;
+    Engine::RunningTween m_turn;
     bool m_isBlocking = false;
 };
 

@@ -111,7 +111,6 @@ class DeathOverlayView final : public ViewOf<GameEntity, Alive> {
     void OnRemoved(GameEntity& p_player, Removed<Alive>) override {
         // A player without health has only just arrived.
         if (!p_player.Has<CurrentHealth>()) return;
-        m_deathAnim.Kill();
         m_background->SetColor(m_initialColor);
         m_deathAnim = Tween::Sequence()
                           .AppendInterval(0.125f)
@@ -122,7 +121,7 @@ class DeathOverlayView final : public ViewOf<GameEntity, Alive> {
     Part<Image> m_background{*this, "Death"};
     Part<CanvasGroup> m_death{*this, "Death"};
     Color m_initialColor;
-    Tween m_deathAnim;
+    RunningTween m_deathAnim;
 };
 
 struct KOFeedbackSettings {
@@ -132,7 +131,6 @@ FIELDS(KOFeedbackSettings, AppearDuration, IntervalDuration, DisappearDuration)
 
 class KOFeedbackOverlayView final : public UIView<KOFeedbackSettings, UI::PlayKOFeedback> {
     void OnChanged(UIEntity&, const UI::PlayKOFeedback&) override {
-        m_sequence.Kill();
         m_badge->SetAlpha(1);
         m_sequence =
             Tween::Sequence()
@@ -143,7 +141,7 @@ class KOFeedbackOverlayView final : public UIView<KOFeedbackSettings, UI::PlayKO
                 .Join(TweenScale(m_badge->Owner(), ONE / 2, Get().DisappearDuration / 2));
     }
     Part<CanvasGroup> m_badge{*this, "Badge"};
-    Tween m_sequence;
+    RunningTween m_sequence;
 };
 
 struct DamageTooltipSettings {

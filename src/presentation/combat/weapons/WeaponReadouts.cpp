@@ -54,7 +54,7 @@ class ReloadWeaponView final : public ViewOf<GameEntity, WeaponReloading> {
 
     Part<CanvasGroup> m_reloadRing{*this, "ReloadRing"};
     Part<Image> m_reloadFill{*this, "ReloadRing/Fill"};
-    Tween m_reloadSeq;
+    RunningTween m_reloadSeq;
     double m_nextStart = 0;
 };
 
@@ -67,13 +67,12 @@ class WeaponAttackedView final : public UIView<CrosshairPulse, WeaponAttacked> {
     /// The crosshair and its markers lie behind the pins: a player looks straight at a pin to use it.
     void Initialize() override { Engine::Ensure<Engine::Canvas>(*m_sight).SetSortingOrder(-1); }
     void OnChanged(UIEntity&, const WeaponAttacked&) override {
-        m_pulse.Kill();
         m_pulse = Tween::Sequence()
                       .Append(TweenScale(*m_crosshair, ONE * Get().EndScale, Get().ScaleDuration))
                       .Append(TweenScale(*m_crosshair, ONE, Get().UnscaleDuration));
     }
     Part<Object> m_sight{*this, "Sight"}, m_crosshair{*this, "Crosshair"};
-    Tween m_pulse;
+    RunningTween m_pulse;
 };
 
 struct AimingSettings {
@@ -91,14 +90,11 @@ class AimingView final : public GameView<AimingSettings, WeaponAiming> {
         Fade(1);
     }
     void OnRemoved(GameEntity&, Removed<WeaponAiming>) override { Fade(0); }
-    void Fade(float p_to) {
-        m_fadeTween.Kill();
-        m_fadeTween = TweenAlpha(*m_aimCircleGroup, p_to, Get().FadeDuration);
-    }
+    void Fade(float p_to) { m_fadeTween = TweenAlpha(*m_aimCircleGroup, p_to, Get().FadeDuration); }
     Part<RectTransform> m_rect{*this};
     Part<RectTransform> m_aimCircle{*this, "AimCircle"};
     Part<CanvasGroup> m_aimCircleGroup{*this, "AimCircle"};
-    Tween m_fadeTween;
+    RunningTween m_fadeTween;
 };
 
 class IronSightPositionView final : public ViewOf<GameEntity, WeaponRange> {
@@ -132,7 +128,6 @@ class DamageDealtView final : public UIView<HitMarkerSettings, DamageDealt> {
     }
 
     void ShowNormal(CanvasGroup& p_marker) {
-        m_normal.Kill();
         m_normal = Tween::Sequence()
                        .Append(TweenScale(p_marker.Owner(), ONE * Get().HitScaleEnd, Get().HitDuration).From(ONE))
                        .Join(TweenAlpha(p_marker, 0.8f, Get().HitFadeDuration).From(0.1f))
@@ -140,7 +135,6 @@ class DamageDealtView final : public UIView<HitMarkerSettings, DamageDealt> {
     }
 
     void ShowCritical(CanvasGroup& p_marker) {
-        m_critical.Kill();
         p_marker.Owner().SetLocalScale(ONE);
         m_critical =
             Tween::Sequence()
@@ -153,7 +147,7 @@ class DamageDealtView final : public UIView<HitMarkerSettings, DamageDealt> {
 
     Part<CanvasGroup> m_criticalMarker{*this, "CriticalMarker"};
     Part<CanvasGroup> m_hitMarker{*this, "HitMarker"};
-    Tween m_normal, m_critical;
+    RunningTween m_normal, m_critical;
 };
 
 }

@@ -119,7 +119,7 @@ class CardArtView final : public Engine::ComponentWith<CardArtSettings, ViewOf<C
     Part<Image> m_art{*this, "Art"};
     Part<Engine::Object> m_pivot{*this, "Swing"};
     std::shared_ptr<Engine::Material> m_material;
-    Engine::Tween m_swing;
+    Engine::RunningTween m_swing;
 };
 
 class CardEquippedHUDElement final : public ViewOf<CardsEntity, CardArt> {

@@ -55,7 +55,7 @@ private:
     std::shared_ptr<Engine::Finger> m_finger;
     Vector2 m_grip;  // from the finger to the card
     Tilt m_pitch, m_roll;
-    Engine::Tween m_return;
+    Engine::RunningTween m_return;
 };
 
 /// Shows the card's effects. If cards with the same name are equipped, it shows their present effects, and their
@@ -86,7 +86,7 @@ private:
     Part<Engine::CanvasGroup> m_reverse{*this, "Reverse"};
     Part<Engine::CanvasGroup> m_front{*this, "Front"};
     Part<Engine::Object> m_sheet{*this, "Sheet"};
-    Engine::Tween m_flip;
+    Engine::RunningTween m_flip;
 };
 
 /// A place for a card in a menu: the piece "CardSlot", a card with its badges.

@@ -83,7 +83,6 @@ class PlayerExperienceView final : public ScreenView<GameView<ExperienceSettings
 
     void ShowLevel(const std::string& p_level) {
         if (!m_levelNumber->Get().Text.empty() && m_levelNumber->Get().Text != p_level) {
-            m_levelUpTextTween.Kill();
             m_levelNumber->Owner().SetLocalScale(ONE);
             m_levelUpTextTween =
                 Engine::PunchScale(m_levelNumber->Owner(), ONE * 0.3f, Get().LevelUpTextScaleDuration.Seconds());
@@ -94,7 +93,6 @@ class PlayerExperienceView final : public ScreenView<GameView<ExperienceSettings
     void ShowProgress(float p_progress) {
         if (std::abs(p_progress - m_previousProgress) < 0.001f) return;
         m_previousProgress = p_progress;
-        m_progressTween.Kill();
         Image &bar = *m_progression, &coming = *m_comingProgression;
         const float seconds = Get().IncreaseDuration.Seconds();
         if (bar.FillAmount() < p_progress) {
@@ -117,7 +115,7 @@ class PlayerExperienceView final : public ScreenView<GameView<ExperienceSettings
     Part<Image> m_comingProgression{*this, "ComingProgression"};
     Part<Engine::CanvasGroup> m_experience{*this, "Experience"};
     Part<Engine::Label> m_levelNumber{*this, "LevelNumber"};
-    Tween m_levelUpTextTween, m_progressTween;
+    Engine::RunningTween m_levelUpTextTween, m_progressTween;
     float m_previousProgress = 0;
 };
 
@@ -162,7 +160,6 @@ class PlayerExperiencePointsAddedView final : public ScreenView<ViewOf<GameEntit
         m_gainReason->SetText(
             reason == config.PointsAddedReasons.end() ? "" : Localization::LocalizedText(reason->LocalizedText).Text());
         m_gainPoints->SetText("+" + Localization::NumberText(p_gain.Points));
-        m_tween.Kill();
         m_tween = Tween::Sequence()
                       .Append(TweenAlpha(*m_gain, 1, FADE).From(0.0f))
                       .AppendInterval(config.PointsAddedUIDuration.Seconds())

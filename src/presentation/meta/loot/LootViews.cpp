@@ -73,7 +73,6 @@ class LootEffectView final : public GameView<LootEffectSettings, LootCreationOri
         const Vector3 landing = p_item.Get<Transforms::Position>().Value;
         Owner().SetWorldPosition(landing);
         m_visuals->SetWorldPosition(p_origin.SpawnPosition);
-        m_currentTween.Kill();
         m_currentTween =
             Engine::TweenJump(*m_visuals, landing, Get().JumpHeight, Get().JumpTime).Ease(Engine::EEase::Flash);
         ResetTrail(true);
@@ -92,7 +91,7 @@ class LootEffectView final : public GameView<LootEffectSettings, LootCreationOri
 
     Part<Engine::TrailRenderer> m_trail{*this, "Trail"};
     Part<Engine::Object> m_visuals{*this, "Visuals"};
-    Engine::Tween m_currentTween;
+    Engine::RunningTween m_currentTween;
 };
 
 class LootFlareView final : public ViewOf<GameEntity, HoldableOwner> {

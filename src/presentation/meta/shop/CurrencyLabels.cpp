@@ -64,7 +64,6 @@ class CurrencyLabelView final : public ACurrencyLabelView {
     void ValueChanged(int64_t p_difference) override {
         m_change->SetText(Localization::NumberText(p_difference));
         const float seconds = Get().AnimationDuration.Seconds();
-        m_animation.Kill();
         m_animation =
             Tween::Sequence()
                 .Append(TweenAnchoredPosition(*m_changePlace, {0, -Get().AnimationDistance}, seconds).From(Vector2()))
@@ -74,7 +73,7 @@ class CurrencyLabelView final : public ACurrencyLabelView {
 
     Part<Engine::RectTransform> m_changePlace{*this, &Settings::AnimationLabel};
     Part<Engine::Label> m_change{*this, &Settings::AnimationLabel};
-    Tween m_animation;
+    Engine::RunningTween m_animation;
 };
 
 class ReputationLabelView final : public ACurrencyLabelView {

@@ -90,9 +90,7 @@ private:
     /// Shows a text only when the shop needs some time to answer.
     void Buy() {
         m_buy();
-        m_buying.Kill();
         m_buying = Tween::Sequence().AppendInterval(0.5f).AppendCall([this] { m_spinner->SetActive(true); });
-        m_buying.BoundTo(Owner());
     }
     void Focus(bool p_isCard, int32_t p_price, std::function<void()> p_buy) {
         m_buy = std::move(p_buy);
@@ -112,7 +110,7 @@ private:
     Part<ShopButton> m_price{*this, "Focus/Buy"};
     Part<Engine::Object> m_spinner{*this, "Buying"};
     Part<Engine::Object> m_focus{*this, "Focus"};
-    Tween m_buying;
+    Engine::RunningTween m_buying;
 };
 
 /// A row of offers. The look of their prices depends on the wallet.
@@ -204,7 +202,6 @@ class CardAcquiredView final
         if (!card) return Close();
         m_acquired->SetActive(true);
         CardsUtility::Link(m_acquiredCardSlot->Controls(), Role(), card);
-        m_swing.Kill();
         m_swing = TweenLocalRotation(m_acquiredCardSlot->Owner(), Quaternion::FromEuler(Get().ShowRotation),
                                      Get().ShowAnimationDuration.Seconds())
                       .From(Quaternion::FromEuler(-Get().ShowRotation))

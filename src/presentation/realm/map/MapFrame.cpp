@@ -53,7 +53,6 @@ void MapControls::SetNormalizedPositionAndZoom(Vector2 p_position, float p_zoom)
 }
 
 void MapControls::MoveToNormalizedPosition(Vector2 p_position, float p_zoom) {
-    m_move.Kill();
     m_move = Engine::Tween::Of<Vector3>(
                  [this] {
                      return Vector3{m_position.X, m_position.Y, m_zoom};

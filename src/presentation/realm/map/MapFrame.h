@@ -60,7 +60,7 @@ private:
     Vector2 m_position{0.5f, 0.5f}, m_wanted = m_position;
     float m_zoom = 1, m_rotation = 0;
     bool m_isShown = true;
-    Engine::Tween m_move;
+    Engine::RunningTween m_move;
 };
 
 struct MapElementSettings {

@@ -121,7 +121,6 @@ FIELDS(MapClippingSettings, TransitionDuration, CornerRadius, RimWidth)
 /// The minimap is round.
 class MapClippingView final : public AMapUIView<MapClippingSettings> {
     void OnChanged(UIEntity&, const MapUI& p_mode) override {
-        m_transition.Kill();
         m_transition = Engine::Tween::Of<float>([this] { return m_roundness; }, [this](float p_now) { Clip(p_now); },
                                                 !p_mode.TouchControls, Get().TransitionDuration.Seconds())
                            .BoundTo(Owner());
@@ -137,7 +136,7 @@ class MapClippingView final : public AMapUIView<MapClippingSettings> {
     Part<Engine::Mask> m_window{*this, "Window"};
     Part<Engine::RectTransform> m_frame{*this, "Frame"};
     float m_roundness = 0;
-    Engine::Tween m_transition;
+    Engine::RunningTween m_transition;
 };
 
 struct MapTextureAlphaSettings {
@@ -147,12 +146,11 @@ FIELDS(MapTextureAlphaSettings, Duration)
 
 class MapTextureAlphaView final : public AMapUIView<MapTextureAlphaSettings> {
     void OnChanged(UIEntity&, const MapUI& p_mode) override {
-        m_fade.Kill();
         m_fade = TweenAlpha(*m_picture, p_mode.TextureAlpha, Get().Duration.Seconds());
     }
 
     Part<Engine::RawImage> m_picture{*this, "Picture"};
-    Engine::Tween m_fade;
+    Engine::RunningTween m_fade;
 };
 
 struct MapCheatSettings {

@@ -151,7 +151,7 @@ class AHighlightedView : public UIView<HighlightSettings, Highlighted> {
     CanvasGroup& Target() const { return *m_target; }
 
     Part<CanvasGroup> m_target{*this, &Settings::Target};
-    Tween m_fadeTween;
+    RunningTween m_fadeTween;
 };
 
 class HighlightedView final : public AHighlightedView {

@@ -18,7 +18,6 @@ using Engine::EAxis;
 using Engine::RectTransform;
 using Engine::Tween;
 using Times::Duration;
-using Views::ReactiveObjectView;
 
 struct DisplayHintSettings {
     Duration AppearDuration{30}, DisappearDuration{15};
@@ -39,7 +38,6 @@ class DisplayHintView final : public ComponentWith<DisplayHintSettings, ScreenVi
     };
 
     void OnChanged(UIEntity&, const Displayable& p_displayable) override {
-        m_animation.Kill();
         if (p_displayable.IsVisible) return Appear();
         m_animation = Slide(Get().MoveRange.Min, Get().DisappearDuration).OnComplete([this] { SetVisibility(false); });
     }
@@ -62,7 +60,7 @@ class DisplayHintView final : public ComponentWith<DisplayHintSettings, ScreenVi
     Part<RectTransform> m_bubble{*this, "Bubble"};
     Part<Engine::CanvasGroup> m_hintIcon{*this, "HintIcon"};
     Line m_hintLine{*this, "HintLine"}, m_assist{*this, "Assist"};
-    Tween m_animation;
+    Engine::RunningTween m_animation;
 };
 
 struct HintViewSettings {
@@ -70,7 +68,7 @@ struct HintViewSettings {
 };
 FIELDS(HintViewSettings, BaseColor)
 
-class HintView final : public ComponentWith<HintViewSettings, ScreenView<ReactiveObjectView<UIEntity, Hint>>> {
+class HintView final : public ComponentWith<HintViewSettings, ScreenView<ViewOf<UIEntity, Hint>>> {
     void OnStart() override {
         OnClickOf("Close", [this] {
             if (!Entity().Has<Hint>()) return;
@@ -110,14 +108,12 @@ struct HintCheckedSettings {
 };
 FIELDS(HintCheckedSettings, CheckedColor, TimeBeforeDisparitionDuration)
 
-class HintCheckedView final
-    : public ComponentWith<HintCheckedSettings, ScreenView<ReactiveObjectView<UIEntity, HintChecked>>> {
+class HintCheckedView final : public ComponentWith<HintCheckedSettings, ScreenView<ViewOf<UIEntity, HintChecked>>> {
     void OnChanged(UIEntity& p_overlay, const HintChecked&) override {
         m_bubble->SetColor(Get().CheckedColor);
         if (!p_overlay.Has<Hint>()) return;
         const EHintType type = p_overlay.Get<Hint>().HintType;
         HintsUtil::CheckHint(type);
-        m_waiting.Kill();
         m_waiting =
             Tween::Sequence().AppendInterval(Get().TimeBeforeDisparitionDuration.Seconds()).AppendCall([this, type] {
                 Send<Hints::Inputs::RemoveHint>({type});
@@ -142,8 +138,7 @@ struct HintArrowSettings {
 };
 FIELDS(HintArrowSettings, Targets, MoveDuration, MoveRange, IsHorizontal)
 
-class HintArrowView final
-    : public ComponentWith<HintArrowSettings, ScreenView<ReactiveObjectView<UIEntity, HintHighlighted>>> {
+class HintArrowView final : public ComponentWith<HintArrowSettings, ScreenView<ViewOf<UIEntity, HintHighlighted>>> {
     void OnChanged(UIEntity& p_target, const HintHighlighted& p_highlighted) override {
         OnRemoved(p_target, {});
         const auto entry = std::ranges::find(Get().Targets, p_highlighted.HintType, &HintGroupTarget::HintType);
@@ -168,7 +163,7 @@ class HintArrowView final
 
     Engine::Ref<Engine::CanvasGroup> m_arrow;
     Vector2 m_rest;
-    Tween m_move;
+    Engine::RunningTween m_move;
 };
 
 struct RemoveHintSettings {

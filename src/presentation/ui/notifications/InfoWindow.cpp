@@ -69,13 +69,12 @@ class InfoWindowOverlayView final : public UIView<InfoWindowSettings, InfoWindow
         float seconds = Get().FadeDuration.Seconds();
         if (shown) m_message->SetText(shown->Text.value_or(""));
         if (shown && m_fade.IsActive()) seconds = std::max(0.f, seconds - m_fade.Elapsed());
-        m_fade.Kill();
         m_fade = Engine::TweenAlpha(*m_window, shown ? 1 : 0, seconds);
     }
 
     Part<Engine::Label> m_message{*this, "Message"};
     Part<Engine::CanvasGroup> m_window{*this, "Window"};
-    Engine::Tween m_fade;
+    Engine::RunningTween m_fade;
 };
 
 }

@@ -18,8 +18,6 @@
 
 namespace Drovix::UI::Notifications {
 
-using Views::ReactiveObjectView;
-
 static void Paint(GradientImage& p_image, const AssetReference& p_palette, Assets::AssetSlot& p_slot) {
     p_slot.Want(p_palette, [&p_image](Assets::AssetLoad& p_load) {
         if (const auto* palette = p_load.Get<ColorPalette>()) p_image.SetPalette(*palette);
@@ -27,7 +25,7 @@ static void Paint(GradientImage& p_image, const AssetReference& p_palette, Asset
 }
 
 /// The layout gives a notification the height that its text needs.
-class NotificationTextView final : public ReactiveObjectView<UIEntity, NotificationText> {
+class NotificationTextView final : public ViewOf<UIEntity, NotificationText> {
     void OnChanged(UIEntity&, const NotificationText& p_text) override { Write(p_text.Value.value_or("")); }
     void OnRemoved(UIEntity&, Removed<NotificationText>) override { Write(""); }
     void Write(const std::string& p_text) { m_message->SetText(p_text); }
@@ -35,7 +33,7 @@ class NotificationTextView final : public ReactiveObjectView<UIEntity, Notificat
     Part<Engine::Label> m_message{*this, "Message"};
 };
 
-class NotificationBackgroundView final : public ReactiveObjectView<UIEntity, NotificationBackground> {
+class NotificationBackgroundView final : public ViewOf<UIEntity, NotificationBackground> {
     void OnChanged(UIEntity&, const NotificationBackground& p_background) override {
         m_image->SetEnabled(true);
         Paint(*m_image, p_background.Color, m_palette);
@@ -46,7 +44,7 @@ class NotificationBackgroundView final : public ReactiveObjectView<UIEntity, Not
     Views::UntilUnlinked<Assets::AssetSlot> m_palette{*this};
 };
 
-class NotificationButtonsView final : public ReactiveObjectView<UIEntity, NotificationButtons> {
+class NotificationButtonsView final : public ViewOf<UIEntity, NotificationButtons> {
 public:
     bool Asks() const { return IsLinked() && Entity().Has<NotificationButtons>(); }
 
@@ -133,7 +131,7 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
     std::vector<Engine::Ref<NotificationButtonsView>> m_questions;  // the view of each of them
 };
 
-class NotificationSoundView final : public ReactiveObjectView<UIEntity, Displayable> {
+class NotificationSoundView final : public ViewOf<UIEntity, Displayable> {
     void OnChanged(UIEntity& p_entity, const Displayable& p_displayable) override {
         const auto* sound = p_entity.TryGet<NotificationSound>();
         if (!p_displayable.IsVisible || !sound || std::exchange(m_soundPlayed, true)) return;

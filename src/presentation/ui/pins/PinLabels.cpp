@@ -189,7 +189,6 @@ class PinDistanceAimedAtView final : public GameView<PinAimedAtSettings, Trackin
     void OnChanged(GameEntity&, const Tracking::AimedAt&) override { Fade(1, 0); }
     void OnRemoved(GameEntity&, Removed<Tracking::AimedAt>) override { Fade(0, Get().DelayToHide.Seconds()); }
     void Fade(float p_to, float p_delay) {
-        m_tween.Kill();
         m_tween = Tween::Sequence()
                       .AppendInterval(p_delay)
                       .Append(TweenAlpha(*m_group, p_to, Get().FadeDuration.Seconds()))
@@ -205,7 +204,7 @@ class PinDistanceAimedAtView final : public GameView<PinAimedAtSettings, Trackin
 
     Part<Label> m_distance{*this, "Distance"};
     Part<CanvasGroup> m_group{*this, "Distance"};
-    Tween m_tween;
+    RunningTween m_tween;
 };
 
 class PinMiniaturizationView final : public PinViewOf<DistanceToLocalPlayer> {

@@ -25,11 +25,10 @@ void HoldButton::SetPressed(bool p_isPressed) {
 }
 
 /// At each start and end of a press, p_tweenFor(isPressed) makes a tween that replaces the running one.
-static void FollowPresses(Object& p_object, Tween& p_running, const std::function<Tween(bool)>& p_tweenFor) {
+static void FollowPresses(Object& p_object, RunningTween& p_running, const std::function<Tween(bool)>& p_tweenFor) {
     HoldButton& button = PartOf<HoldButton>(p_object, ".");
     for (const bool isPressed : {true, false})
         (isPressed ? button.OnPressedStarting : button.OnPressedEnded).Always([=, &p_running] {
-            p_running.Kill();
             p_running = p_tweenFor(isPressed);
         });
 }

@@ -33,7 +33,7 @@ class HoldButtonColor final : public Engine::Authored<HoldButtonColorSettings> {
 private:
     void OnAwake() override;
     Part<Engine::AGraphic> m_graphic{*this, &Settings::Graphic};
-    Engine::Tween m_tween;
+    Engine::RunningTween m_tween;
 };
 
 struct HoldButtonScaleSettings {
@@ -45,7 +45,7 @@ FIELDS(HoldButtonScaleSettings, MaxScale, ScaleUpDuration, ScaleDownDuration)
 class HoldButtonScale final : public Engine::Authored<HoldButtonScaleSettings> {
 private:
     void OnAwake() override;
-    Engine::Tween m_tween;
+    Engine::RunningTween m_tween;
 };
 
 struct UIToggleImageSettings {

@@ -19,7 +19,7 @@ ERadialMenuDir DirectionOf(float p_angle) {
     return static_cast<ERadialMenuDir>((sector + 8) % 8 + 1);
 }
 
-static void Fade(Object& p_object, Tween& p_running, bool p_isVisible, Times::Duration p_duration) {
+static void Fade(Object& p_object, RunningTween& p_running, bool p_isVisible, Times::Duration p_duration) {
     CanvasGroup& group = Ensure<CanvasGroup>(p_object);
     p_running.Kill();
     if (const float end = p_isVisible ? 1 : 0; group.Alpha() != end)
@@ -42,7 +42,6 @@ void RadialMenuElementView::Init(std::function<void()> p_onClick, Times::Duratio
 void RadialMenuElementView::SetVisibility(bool p_isVisible) { Fade(Owner(), m_fade, p_isVisible, m_fadeAnimDuration); }
 
 void RadialMenuElementView::SetHighlight(bool p_isActive) {
-    m_highlight.Kill();
     m_highlight = TweenColor(*m_background, p_isActive ? Get().SelectedColor : m_baseColor, 0.2f);
 }
 

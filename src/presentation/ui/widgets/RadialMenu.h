@@ -41,7 +41,7 @@ private:
     Part<Engine::AGraphic> m_background{*this, &Settings::Background};
     Color m_baseColor;
     Times::Duration m_fadeAnimDuration;
-    Engine::Tween m_fade, m_highlight;
+    Engine::RunningTween m_fade, m_highlight;
 };
 
 class CommunemoteRadialMenuElementView final : public RadialMenuElementView {
@@ -64,8 +64,6 @@ public:
     Times::Duration AnimDuration() const { return m_animDuration; }
 
 private:
-    void OnDestroy() override { m_icon.Clear(); }
-
     Part<Engine::Image> m_face{*this, &Settings::Face};
     int32_t m_emoteIdx = -1;
     Times::Duration m_animDuration;
@@ -111,7 +109,7 @@ private:
     Engine::Ref<Engine::Object> m_knob;
     Vector3 m_fingerPosOrigin;
     float m_curAngle = 0, m_curDist = 0, m_maxDistance = 0;
-    Engine::Tween m_fade;
+    Engine::RunningTween m_fade;
 };
 
 }

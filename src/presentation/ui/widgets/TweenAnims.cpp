@@ -172,7 +172,7 @@ struct TweenLoopBobbing : ComponentWith<TweenLoopBobbingSettings> {
         Bobbing.Kill();
         Owner().SetLocalScale(Resting);  // otherwise it would grow each time it is shown
     }
-    Tween Bobbing;
+    RunningTween Bobbing;
     Vector3 Resting;
 };
 
