@@ -65,12 +65,21 @@ void EventSystem::Deliver(const std::function<bool(const Entity&)>& p_canWait) {
             entity.Retain();
     }
     m_collector.Clear();
+    // All listeners are called, even if one throws: a broken view must not leave others with an old state for good.
+    FirstError error;
     for (Entity* entity : m_entities) {
         // The listeners of an earlier entity may have removed the component that the event is about, or the list of
         // listeners.
         const bool canTell = m_event.IsRemoval || entity->Has(m_event.Component);
-        if (canTell && entity->Has(m_event.Listeners)) Call(*entity);
+        if (canTell && entity->Has(m_event.Listeners)) Call(*entity, error);
     }
+    error.Raise();
+}
+
+void EventSystem::DeliverTo(Entity& p_entity) const {
+    FirstError error;
+    if (Concerns(p_entity)) Call(p_entity, error);
+    error.Raise();
 }
 
 void EventSystem::Tell(AnyListener& p_listener, Entity& p_entity, const AnyComponent& p_component) {
@@ -85,13 +94,13 @@ void EventSystem::Tell(AnyListener& p_listener, Entity& p_entity, const AnyCompo
     }
 }
 
-void EventSystem::Call(Entity& p_entity) const {
+void EventSystem::Call(Entity& p_entity, FirstError& p_error) const {
     // The component and the list are held here, because a listener may replace them. All listeners must hear of the
     // same change.
     const AnyComponent component = m_event.IsRemoval ? AnyComponent() : p_entity.Get(m_event.Component);
     const AnyComponent list = p_entity.Get(m_event.Listeners);
     for (const Engine::Ref<AnyListener>& listener : list.As<ListenerList>().Value)
-        if (listener) Tell(*listener, p_entity, component);
+        if (listener) p_error.Try([&] { Tell(*listener, p_entity, component); });
 }
 
 // Nobody asks an event that has nothing to deliver, as most of them in most ticks: it sets its mark when it has.

@@ -34,15 +34,13 @@ public:
     }
 
     /// Calls the listeners of one entity now, for a change that was made silently.
-    void DeliverTo(Entity& p_entity) const {
-        if (Concerns(p_entity)) Call(p_entity);
-    }
+    void DeliverTo(Entity& p_entity) const;
 
 private:
     void Deliver(const std::function<bool(const Entity&)>& p_canWait = {});
     void ForgetWaiting();
     bool Concerns(const Entity& p_entity) const;
-    void Call(Entity& p_entity) const;
+    void Call(Entity& p_entity, FirstError& p_error) const;
     static void Tell(AnyListener& p_listener, Entity& p_entity, const AnyComponent& p_component);
 
     const EventRow m_event;

@@ -116,9 +116,10 @@ TEST_F(EventSystems, KeepTheOrderOfEventsThenOfFirstChanges) {
     EXPECT_EQ(Run(), "");
 }
 
-TEST_F(EventSystems, DeliverLaterEventsInTheNextRunAfterAnError) {
+TEST_F(EventSystems, TellAllOthersWhenAListenerThrows) {
     GameEntity& other = m_game.CreateEntity();
     AddListener<Parent>(m_entity, m_first);
+    AddListener<Parent>(m_entity, m_second);
     AddListener<Parent>(other, m_second);
     AddListener<Timer>(other, m_second);
     m_entity.Add<Parent>({1});
@@ -126,8 +127,8 @@ TEST_F(EventSystems, DeliverLaterEventsInTheNextRunAfterAnError) {
     other.Add<Timer>({.StartTick = 1});
     m_first.Then = [] { throw std::runtime_error("no view"); };
     EXPECT_THROW(Run(), std::runtime_error);
-    EXPECT_EQ(m_log, "1:parent=1 ");
-    EXPECT_EQ(Run(), "2:timer=1 ");
+    EXPECT_EQ(m_log, "1:parent=1 2:parent=1 2:parent=1 ");
+    EXPECT_EQ(Run(), "2:timer=1 ") << "later events are delivered in the next run";
     m_game.Destroy(m_entity);
     EXPECT_EQ(Run(), "");
     EXPECT_EQ(&m_game.CreateEntity(), &m_entity) << "nobody retains it any more";
