@@ -76,8 +76,10 @@ public:
     }
     void Start() {
         m_store.emplace(m_settings);
+        // No call ends by itself, however slow the machine is.
         m_host.emplace(*m_store, Services::HostOptions{.Addresses = {Address()},
                                                        .Gate = std::bind_front(&TestServices::Meet, this),
+                                                       .LongestRequest = std::chrono::hours(1),
                                                        .PlaceOf = [this](const std::string&) {
                                                            const std::lock_guard lock(m_mutex);
                                                            ++m_begun;

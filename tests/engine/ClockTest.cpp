@@ -12,10 +12,11 @@ namespace {
 
 using namespace std::chrono_literals;
 
+/// The pace of the game comes from it, so this test must measure real time.
 TEST(SleepFor, IsNeverShortAndExactToAFractionOfAMillisecond) {
     constexpr double EXACT = 0.0028;
     double least = 1;
-    // A busy machine delays most of them.
+    // A busy machine delays most of them, and one that was exact is enough.
     for (int i = 0; i < 5000 && least >= EXACT; ++i) {
         const double start = SecondsSinceStart();
         SleepFor(2300us);

@@ -204,13 +204,19 @@ TEST_F(Render, InstancesLookLikeThingsWithObjectsOfTheirOwn) {
     EXPECT_GT(fading, 100u);
 }
 
-TEST_F(Render, AFigureGoesOverToItsSimpleShapeWhoeverWalksAway) {
+/// A box with one bone, the hips.
+static SkinnedMeshRenderer& AddFigure() {
     auto figure = std::make_shared<RenderMesh>(BoxMesh(ONE));
     figure->Bones = {{"Hips"}};
     figure->Skin.resize(figure->Vertices.size());
     figure->Finish();
     auto& person = Object::Create("").Add<SkinnedMeshRenderer>();
     person.SetMesh(figure);
+    return person;
+}
+
+TEST_F(Render, AFigureGoesOverToItsSimpleShapeWhoeverWalksAway) {
+    SkinnedMeshRenderer& person = AddFigure();
     const auto look = std::make_shared<Material>();
     person.SetSimple({[](SkinnedMeshRenderer&, const RenderMesh& p_mesh) { return p_mesh; }, look, 0.04f});
     Object& eyes = Object::Create("");
@@ -239,12 +245,7 @@ TEST_F(Render, AFigureGoesOverToItsSimpleShapeWhoeverWalksAway) {
 }
 
 TEST_F(Render, AFarFigureMovesAsAWholeUntilItsAnimatorMovesItsBones) {
-    auto figure = std::make_shared<RenderMesh>(BoxMesh(ONE));
-    figure->Bones = {{"Hips"}};
-    figure->Skin.resize(figure->Vertices.size());
-    figure->Finish();
-    auto& person = Object::Create("").Add<SkinnedMeshRenderer>();
-    person.SetMesh(figure);
+    SkinnedMeshRenderer& person = AddFigure();
     const Camera& camera = Object::Create("").Add<Camera>();
     DrawList list;
     const struct {

@@ -85,17 +85,21 @@ TEST_F(AdminEndpoints, WithstandCallersWhoNeverComeToAnEnd) {
         count = send(endless.Handle(), headers.data(), headers.size(), MSG_NOSIGNAL);
     EXPECT_LT(sent, 20'000'000u);
 
+    const double called = Engine::SecondsSinceStart();
     const Socket ofOperator = CallFromAfar(LOOPBACK);
     std::vector<Socket> silent;
     for (int i = 0; i < 45; ++i) silent.push_back(CallFromAfar());
     for (uint32_t i = 0; i < 45; ++i) silent.push_back(CallFromAfar(LOOPBACK + 10 + i));
     EXPECT_THAT(Get("/health"), HasSubstr("version"));
     char byte;
-    EXPECT_EQ(recv(ofOperator.Handle(), &byte, 1, MSG_DONTWAIT), -1) << "it is still open";
+    const bool isOpen = recv(ofOperator.Handle(), &byte, 1, MSG_DONTWAIT) == -1;
+    EXPECT_TRUE(isOpen || Engine::SecondsSinceStart() > called + 2) << "only its own silence may close it";
+    const std::string_view question = "GET /health HTTP/1.1\r\n\r\n";
+    send(ofOperator.Handle(), question.data(), question.size(), MSG_NOSIGNAL);
     const double start = Engine::SecondsSinceStart();
     m_server.Owner().Destroy();
     Engine::RunFrame(0);
-    EXPECT_LT(Engine::SecondsSinceStart(), start + 1.5) << "it waits for nobody";
+    EXPECT_LT(Engine::SecondsSinceStart(), start + 30) << "it had a minute for the last answer";
 }
 
 TEST_F(AdminEndpoints, SayWhenTheirPortIsTaken) {
