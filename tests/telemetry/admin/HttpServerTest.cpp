@@ -17,8 +17,6 @@ using testing::HasSubstr;
 
 class AdminEndpoints : public Engine::TestScene {
 protected:
-    AdminEndpoints() { TypesOfProgram(); }
-
     std::string Get(const std::string& p_path, const char* p_method = "") {
         const auto answer = Http::HttpClient::SendAsync(
             {.Uri = "http://127.0.0.1:" + std::to_string(m_server.Port()) + p_path, .Method = p_method});
@@ -44,6 +42,7 @@ protected:
         return answer;
     }
 
+    const TypeTable& m_types = TypesOfProgram();  // first: a role is made from them
     Contexts m_role{ETarget::Server, nullptr};
     HttpServer& m_server = Engine::Object::Create("Server").Add<HttpServer>(m_role, 0);
 };
