@@ -51,7 +51,7 @@ int CheckContent(std::span<const std::string_view> p_arguments) {
     });
     const std::string trees = AllIn(folder, "BehaviourTree") + AllIn(folder, "TreeParts");
     PrintUnused("tree", AI::TaskNames(), [&](std::string_view p_task) { return isIn(trees, p_task); });
-    std::printf("%s: %zu problems\n", folder.c_str(), problems.size());
+    std::printf("%s: %zu problem%s\n", folder.c_str(), problems.size(), problems.size() == 1 ? "" : "s");
     return problems.empty() ? 0 : 1;
 }
 
