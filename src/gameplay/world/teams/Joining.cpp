@@ -253,8 +253,8 @@ struct LateFriendNoter : DrovSystem {
     }
 
 private:
-    /// Who leaves a match has a new team before the backend has answered. That one must not be remembered in place of
-    /// the team with the friends.
+    /// A player who leaves a match has a new team before the backend has answered. It must not be remembered in place
+    /// of the team with the friends.
     bool HasPlayed(const Text& p_name) const {
         for (const GameEntity& player : Game().GetGroup(AllOf<LastTeam>()))
             if (player.Get<LastTeam>().Name == p_name) return true;
