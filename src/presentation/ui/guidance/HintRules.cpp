@@ -85,7 +85,9 @@ struct LowLifeHintSetter final : AHintSetter {
         if (!IsInMatch(p_player) || !full || m_health <= 0) return false;
         const bool isAfterAFight =
             m_ticksUnhurt >= TICKS_AFTER_A_FIGHT && !p_player.Is<Combat::Damages::InHealthRegenerationArea>();
-        return m_health / full->Value <= (isAfterAFight ? LOW_FOR_THE_NEXT_FIGHT : LOW);
+        // A hint that is on the screen stays through the next hit: it would blink otherwise.
+        const bool isShown = HintsUtil::OverlayWith(UI(), LowLife);
+        return m_health / full->Value <= (isAfterAFight || isShown ? LOW_FOR_THE_NEXT_FIGHT : LOW);
     }
     void Execute() {
         const GameEntity* player = LocalPlayerOf(Game());
