@@ -89,6 +89,7 @@ struct AdaptativeGraphicSettings : DrovSystem {
     static constexpr double BUFFER_SIZE_SECONDS = 5, COOLDOWN_SECONDS = 5;
     static constexpr double TRIAL_SECONDS = 30, FIRST_BAN_SECONDS = 120;
     static constexpr float MIN_FRAMERATE = 20, IDEAL_FRAMERATE = 29;
+    static constexpr float MIN_FRAMERATE_OF_TRIAL = 27;  // finer pictures aren't worth a game that stutters
 
     void Initialize() {
         m_loading = UI().GetGroup(AllOf<Drovix::UI::LoadingScreenRequest>());
@@ -107,11 +108,11 @@ struct AdaptativeGraphicSettings : DrovSystem {
         // A load is slow on every machine.
         if (!m_loading.empty()) m_nextCheckTime = now + BUFFER_SIZE_SECONDS;
         const float rate = pace->TickRate;
-        if (now < m_nextCheckTime || (rate >= MIN_FRAMERATE && rate <= IDEAL_FRAMERATE)) return;
+        const EGraphicQuality current = settings->Quality;
+        const bool isSlow = rate < (now < TrialOf(current).EndsAt ? MIN_FRAMERATE_OF_TRIAL : MIN_FRAMERATE);
+        if (now < m_nextCheckTime || (!isSlow && rate <= IDEAL_FRAMERATE)) return;
         m_nextCheckTime = now + COOLDOWN_SECONDS;
 
-        const bool isSlow = rate < MIN_FRAMERATE;
-        const EGraphicQuality current = settings->Quality;
         if (current == (isSlow ? Low : High)) return;
         const auto next = EGraphicQuality(int32_t(current) + (isSlow ? -1 : 1));
         if (isSlow)

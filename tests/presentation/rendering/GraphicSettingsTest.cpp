@@ -29,7 +29,7 @@ TEST_F(GraphicSettingsTest, AdaptsOneStepInFiveSecondsAndRestsBetweenTheLimits) 
         double Rate;
         int Seconds;
         EGraphicQuality Then;
-    } steps[] = {{25, 6, Low}, {30, 1, Mid}, {30, 3, Mid}, {30, 2, High}, {15, 5, Mid}, {25, 9, Mid}, {15, 11, Low}};
+    } steps[] = {{25, 6, Low}, {30, 1, Mid}, {30, 3, Mid}, {30, 2, High}, {15, 5, Mid}, {28, 9, Mid}, {15, 11, Low}};
     for (const auto& [rate, seconds, then] : steps) {
         RunAt(rate, seconds);
         ASSERT_EQ(Current(), then) << rate << " for " << seconds;
@@ -53,10 +53,10 @@ TEST_F(GraphicSettingsTest, ALoadSaysNothingAboutTheMachine) {
     EXPECT_EQ(Current(), High);
 }
 
-TEST_F(GraphicSettingsTest, APresetThatFailedAtOnceIsTriedEverMoreRarely) {
+TEST_F(GraphicSettingsTest, APresetThatStuttersAtOnceIsTriedEverMoreRarely) {
     int secondsAtHigh = 0;
     for (int second = 0; second < 180; ++second) {
-        RunAt(Current() == High ? 15 : 30, 1);
+        RunAt(Current() == High ? 24 : 30, 1);
         secondsAtHigh += Current() == High;
     }
     EXPECT_NEAR(secondsAtHigh, 10, 2) << "two trials";
