@@ -244,6 +244,19 @@ TEST_F(ATask, FindsTheTurretThatHasSufferedMostAndThenTheCore) {
     EXPECT_EQ(Run(FIND), Arena.CoreOf("fixers")->Get<Position>().Value);
 }
 
+TEST_F(ATask, FindsTheSameFirstTurretForBothSidesOfTheRealm) {
+    const auto first = [&] {
+        return *Run(R"({"SearchWeakestBuilding": {"Result": "$Other"}},
+                       {"GetWorldPosition": {"TargetEntity": "$Other", "Result": "$Place"}})");
+    };
+    const Vector3 ofFixers = first();
+    SetFaction(Arena.Server(), *Bot->Get<Users::UserRef>().UserID, "fixers");
+    Arena.Match.RunTicks(3);
+    const Vector3 turned = first();
+    EXPECT_NEAR(turned.X, 320 - ofFixers.X, 0.1f);
+    EXPECT_NEAR(turned.Z, 320 - ofFixers.Z, 0.1f);
+}
+
 TEST_F(ATask, GoesToNoLandmarkOutOfReach) {
     constexpr Vector3 SUMMIT{208, 27.5f, 25};
     std::vector<GameEntity*> landmarks;

@@ -451,7 +451,8 @@ private:
 FIELDS(IsGuardedCore, Target)
 
 /// Finds the enemy's turret with the least health, or the core when few turrets stand. So all agents of a side find the
-/// same building.
+/// same building. Of turrets with the same health, it is the one farthest from its core. The realm is the same for both
+/// sides when it is turned, but the numbers of its lanes aren't.
 struct SearchWeakestBuilding : ConditionTaskEntity {
     int32_t MaxTurrets = 1;  ///< that may still stand when the core is attacked
     EntityParameter Result;
@@ -460,16 +461,17 @@ struct SearchWeakestBuilding : ConditionTaskEntity {
             m_buildings = Game().GetGroup(
                 AllOf<CurrentHealth, Position, FactionRef>().AnyOf<Arena::Turret, Arena::Core>().NoneOf<KnockedOut>());
         GameEntity *core = nullptr, *weakest = nullptr;
+        for (GameEntity& building : *m_buildings)
+            if (building.Is<Arena::Core>() && !AreOfOneFaction(building, Entity())) core = &building;
+        const auto rankOf = [&](const GameEntity& p_turret) {
+            return std::pair(p_turret.Get<CurrentHealth>().Value,
+                             core ? -Distance(PlaceOf(&p_turret), PlaceOf(core)) : 0);
+        };
         int32_t turrets = 0;
         for (GameEntity& building : *m_buildings) {
-            if (AreOfOneFaction(building, Entity())) continue;
-            if (building.Is<Arena::Core>()) {
-                core = &building;
-                continue;
-            }
+            if (!building.Has<Arena::Turret>() || AreOfOneFaction(building, Entity())) continue;
             ++turrets;
-            if (!weakest || building.Get<CurrentHealth>().Value < weakest->Get<CurrentHealth>().Value)
-                weakest = &building;
+            if (!weakest || rankOf(building) < rankOf(*weakest)) weakest = &building;
         }
         *Result = HandleOf(turrets > MaxTurrets ? weakest : core);
         return Result->Get();
