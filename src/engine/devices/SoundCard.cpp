@@ -235,6 +235,7 @@ void SoundDevices::Watch(const std::stop_token& p_end) {
         OpenMissing();
         next = std::chrono::steady_clock::now() + PAUSE;
     }
+    SDL_TLSCleanup();  // SDL keeps the last error of each thread, and frees only those of its own threads
 }
 
 Speakers::Speakers() : m_devices(SoundDevices::Open()) {
