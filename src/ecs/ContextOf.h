@@ -65,6 +65,12 @@ public:
         const TEntity* entity = UniqueEntity<T>();
         return entity ? &entity->template Get<T>() : nullptr;
     }
+    /// A value with the defaults of its fields when no entity carries it.
+    template <ComponentIn<TContext> T>
+    const T& UniqueOrDefault() {
+        const T* value = TryUnique<T>();
+        return value ? *value : Detail::DEFAULT<T>;
+    }
     /// Puts the component on a new entity. Fails when an entity carries it already.
     template <ComponentIn<TContext> T>
     TEntity& SetUnique(T p_value) {
@@ -91,6 +97,11 @@ public:
     template <ComponentIn<TContext> T>
     void DestroyUnique() {
         Destroy(Carrier<T>());
+    }
+    /// Nothing happens when no entity carries it.
+    template <ComponentIn<TContext> T>
+    void TryDestroyUnique() {
+        if (TEntity* entity = UniqueEntity<T>()) Destroy(*entity);
     }
 
     // Unique flags.

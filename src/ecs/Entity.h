@@ -86,6 +86,14 @@ private:
     ComponentTable m_components;
 };
 
+namespace Detail {
+
+/// What is read in the place of an absent component.
+template <class T>
+inline const T DEFAULT{};
+
+}
+
 /// An entity of one context that is used by component types.
 template <class TContext>
 class EntityOf : public Entity {
@@ -114,11 +122,22 @@ public:
         ComponentInstance* const* found = Find(NUMBER<TContext, T>);
         return found ? &static_cast<const Detail::InstanceOf<T>*>(*found)->Value : nullptr;
     }
+    /// A value with the defaults of its fields when absent.
+    template <ComponentIn<TContext> T>
+    const T& GetOrDefault() const {
+        const T* value = TryGet<T>();
+        return value ? *value : Detail::DEFAULT<T>;
+    }
 
     /// The instance itself, to put it on another entity or to keep it.
     template <ComponentIn<TContext> T>
     Shared<T> Share() const {
         return Shared<T>(Entity::Get(NUMBER<TContext, T>));
+    }
+    /// Null when absent.
+    template <ComponentIn<TContext> T>
+    Shared<T> TryShare() const {
+        return Has<T>() ? Share<T>() : Shared<T>();
     }
     template <ComponentIn<TContext> T>
     void Put(Shared<T> p_component) {

@@ -205,6 +205,7 @@ TEST(Context, CountsFromZeroAfterAReset) {
 TEST(Unique, LivesOnOneEntityOfTheContext) {
     ToyBox box;
     EXPECT_EQ(box.UniqueEntity<Size>(), nullptr);
+    EXPECT_EQ(box.UniqueOrDefault<Size>().Value, 0);
     EXPECT_NE(MessageOf([&] { box.Unique<Size>(); }), "no error");
     Toy& carrier = box.SetUnique<Size>({1});
     EXPECT_EQ(MessageOf([&] { box.SetUnique<Size>({2}); }),
@@ -218,8 +219,9 @@ TEST(Unique, LivesOnOneEntityOfTheContext) {
     box.ReplaceUniqueIfDifferent<Size>({3});
     EXPECT_EQ(box.TryUnique<Size>(), value);
     box.ReplaceUniqueIfDifferent<Size>({4});
-    EXPECT_EQ(box.Unique<Size>().Value, 4);
+    EXPECT_EQ(box.UniqueOrDefault<Size>().Value, 4);
     box.DestroyUnique<Size>();
+    box.TryDestroyUnique<Size>();
     EXPECT_EQ(box.TryUnique<Size>(), nullptr);
     box.Set<Broken>(true);
     box.Set<Broken>(true);

@@ -70,7 +70,7 @@ private:
 struct ShopContentGetter final : ALocalUserReader {
 private:
     void Start() override {
-        if (DB().HasUnique<ShopContent>()) DB().DestroyUnique<ShopContent>();  // of the user before
+        DB().TryDestroyUnique<ShopContent>();  // of the user before
         m_routine.Start(Read());
     }
     Engine::Routine Read() {

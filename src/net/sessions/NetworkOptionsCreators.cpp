@@ -97,7 +97,7 @@ struct ClientNetworkOptionsCreator : AOptionsCreator {
 
 private:
     void ForgetError() {
-        if (Network().HasUnique<LastConnectionError>()) Network().DestroyUnique<LastConnectionError>();
+        Network().TryDestroyUnique<LastConnectionError>();
     }
     Text Token() const {
         const auto* token = DBIO().TryUnique<DB::AuthToken>();

@@ -52,7 +52,7 @@ private:
         SetSessionUsers(Game(), {p_session.UserIds.begin(), p_session.UserIds.end()});
     }
     void OnEnded() {
-        if (Game().HasUnique<EpisodeUserList>()) Game().DestroyUnique<EpisodeUserList>();
+        Game().TryDestroyUnique<EpisodeUserList>();
     }
 
     bool m_hasComplained = false;
