@@ -139,7 +139,7 @@ static int OpenPart(const path& p_part) {
     }
 }
 
-static bool IsMounted(const path& p_file) {
+bool IsMounted(const path& p_file) {
     struct statx info {};
     return statx(AT_FDCWD, p_file.c_str(), 0, STATX_BASIC_STATS, &info) == 0 &&
            (info.stx_attributes & STATX_ATTR_MOUNT_ROOT);

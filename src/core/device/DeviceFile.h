@@ -46,5 +46,7 @@ void WriteDeviceFile(const std::filesystem::path& p_file, std::string_view p_con
 std::filesystem::path PartOf(const std::filesystem::path& p_file);
 /// The file that a path leads to. It may not exist yet.
 std::filesystem::path BehindLinks(std::filesystem::path p_file);
+/// True when the file is mounted by itself.
+bool IsMounted(const std::filesystem::path& p_file);
 
 }

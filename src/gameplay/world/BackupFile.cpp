@@ -69,17 +69,21 @@ void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_no
     }
 }
 
-/// Logs an error at the start. Otherwise the operator would hear of it only when the first backup is due.
+/// Logs an error at the start. Otherwise the operator would hear of it only when the first backup is due. The folder
+/// counts, because each backup is a new file, unless the file is mounted by itself.
 static void WarnIfReadOnly(const path& p_file) {
-    if (access(absolute(p_file).parent_path().c_str(), W_OK) != 0 && access(p_file.c_str(), W_OK) != 0)
+    const path changed = IsMounted(p_file) ? p_file : absolute(p_file).parent_path();
+    if (access(changed.c_str(), W_OK) != 0)
         JDebug::LogError("This world can't be saved: " + p_file.string() + ": " +
                          std::generic_category().message(errno));
 }
 
 Engine::Routine ClaimBackup(path p_file) {
     constexpr int PATIENCE = 60;  // seconds
-    WarnIfReadOnly(BehindLinks(p_file));
-    const std::string name = BehindLinks(p_file).string() + ".lock";
+    const path file = BehindLinks(p_file);
+    WarnIfReadOnly(file);
+    // Two containers that get the same file have different folders around it. Such a file is never replaced by another.
+    const std::string name = file.string() + (IsMounted(file) ? "" : ".lock");
     // It stays open: the system gives it back when the process ends, in whatever way.
     const int lock = open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
     for (int waited = 0; lock < 0 || flock(lock, LOCK_EX | LOCK_NB) != 0; ++waited) {
