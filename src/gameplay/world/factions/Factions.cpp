@@ -103,6 +103,7 @@ struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.
 
         DBIO().CreateEntity().Add<DB::SetFactionRequest>({user->Id, name});
         const auto refresh = [this, id = user->Id] { DBIO().CreateEntity().Add<DB::Progression::UserPoints>({id, 0}); };
+        std::erase_if(m_refreshes, [](const auto& p_one) { return !p_one.second.IsRunning(); });
         m_refreshes[user->Id].Start(Engine::CallAfter(0.5, refresh));
     }
 
