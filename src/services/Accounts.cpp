@@ -13,6 +13,7 @@
 #include "oauth.pb.h"
 #include "services/Matchmaking.h"
 #include "services/Methods.h"
+#include "services/Moderation.h"
 #include "services/Secrets.h"
 #include "services/Users.h"
 
@@ -66,8 +67,7 @@ std::string UserOf(Call& p_call, TokenKind p_kind, std::string_view p_token) {
 /// When a sign-in or a refresh ends with PermissionDenied, the game takes that for a ban. So no other error there may
 /// have that status.
 void RefuseBanned(Call& p_call, const std::string& p_user) {
-    if (p_call.Db.First("SELECT 1 FROM bans WHERE user = ?", {p_user}))
-        throw Refusal(PermissionDenied, "The account is banned");
+    if (IsPunished(p_call, p_user, BANNED)) throw Refusal(PermissionDenied, "The account is banned");
 }
 
 /// A place is only compared, so its hash is enough.

@@ -75,6 +75,28 @@ constexpr const char* VERSIONS[] = {R"(
     CREATE TABLE removed_names (
         user TEXT NOT NULL REFERENCES users ON DELETE CASCADE, name TEXT NOT NULL COLLATE NOCASE,
         PRIMARY KEY (user, name));
+)",
+                                    // Mutes are kept like bans. Until now, only the game servers knew of them, through
+                                    // their shared state. There, a muted player who is away was an entity without a
+                                    // Player.
+                                    R"(
+    CREATE TABLE penalties (
+        user TEXT NOT NULL REFERENCES users ON DELETE CASCADE, kind TEXT NOT NULL, reason TEXT, moderator TEXT,
+        created INTEGER, PRIMARY KEY (user, kind));
+    CREATE TABLE lifted_penalties (user TEXT NOT NULL, kind TEXT NOT NULL, PRIMARY KEY (user, kind));
+    INSERT INTO penalties SELECT user, 'banned', reason, moderator, created FROM bans;
+    DROP TABLE bans;
+    DROP TABLE lifted_bans;
+    CREATE TEMPORARY TABLE muted AS
+        SELECT key, json_extract(state, '$.UserRef.UserID') AS user, json_type(state, '$.Player') AS player
+        FROM (SELECT key, CAST(value AS TEXT) AS state FROM shared_state)
+        WHERE CASE WHEN json_valid(state) THEN json_type(state, '$.ForceMuted') END IS NOT NULL;
+    INSERT OR IGNORE INTO penalties
+        SELECT id, 'muted', '', '', unixepoch() * 1000 FROM users WHERE id IN (SELECT user FROM muted);
+    DELETE FROM shared_state WHERE key IN (SELECT key FROM muted WHERE player IS NULL);
+    DROP TABLE muted;
+    ALTER TABLE removed_names ADD COLUMN moderator TEXT;
+    ALTER TABLE removed_names ADD COLUMN created INTEGER NOT NULL DEFAULT 0;
 )"};
 
 }

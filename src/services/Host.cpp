@@ -252,7 +252,7 @@ public:
         try {
             Call call(m_store);
             ForgetExpiredTokens(call);
-            AnnounceLiftedBans(call);
+            AnnounceLiftedPenalties(call);
             AdvanceMatchmaking(call);
             call.Commit();
         } catch (const std::exception& error) {

@@ -21,8 +21,13 @@ using std::filesystem::path;
 
 constexpr const char* USAGE = R"(marrowvale-services [OPTIONS]                    serves the game until Ctrl+C
 marrowvale-services [OPTIONS] grant EMAIL LEVEL  gives an account a level: User, Mod, Privileged, Admin ...
+marrowvale-services [OPTIONS] levels             lists who has a higher level than User
 marrowvale-services [OPTIONS] bans               lists who is banned, and why
 marrowvale-services [OPTIONS] unban EMAIL        lifts a ban. Game servers that run hear of it at once
+marrowvale-services [OPTIONS] mutes              lists whom moderators have muted
+marrowvale-services [OPTIONS] unmute EMAIL       lifts a mute. Game servers that run hear of it at once
+marrowvale-services [OPTIONS] renames            lists the names that moderators have removed
+marrowvale-services [OPTIONS] unrename EMAIL     gives a player the old name again
 marrowvale-services [OPTIONS] reports            lists what players have reported
 marrowvale-services [OPTIONS] player NAME        makes a player whose credential is NAME.env in the data folder
 marrowvale-services [OPTIONS] end-matches        before they serve: forgets the sessions and the waiting line
@@ -179,30 +184,58 @@ Store OpenKnown(const CommandLine& p_line) {
     return Store(std::move(settings));
 }
 
-void Print(const std::vector<std::string>& p_lines, const char* p_ifNone) {
-    for (const std::string& line : p_lines) std::puts(line.c_str());
-    if (p_lines.empty()) std::puts(p_ifNone);
-}
+/// A command that only reads.
+struct Listing {
+    std::string Name;
+    std::vector<std::string> (*Read)(Store&);
+    const char* IfEmpty;
+};
+const Listing LISTINGS[] = {
+    {"levels", ListLevels, "Nobody has a higher level than User"},
+    {"bans", [](Store& p_store) { return ListPenalties(p_store, BANNED); }, "Nobody is banned"},
+    {"mutes", [](Store& p_store) { return ListPenalties(p_store, MUTED); }, "Nobody is muted"},
+    {"renames", ListRemovedNames, "No moderator has removed a name"},
+    {"reports", ListReports, "Nobody has reported anybody"},
+};
+
+/// A command that undoes what a moderator has done to the user with that address.
+struct Remedy {
+    std::string Name;
+    void (*Run)(Store&, const std::string& p_email);
+    const char* Result;
+};
+const Remedy REMEDIES[] = {
+    {"unban", [](Store& p_store, const std::string& p_email) { LiftPenalty(p_store, BANNED, p_email); },
+     "may play again"},
+    {"unmute", [](Store& p_store, const std::string& p_email) { LiftPenalty(p_store, MUTED, p_email); },
+     "may speak again"},
+    {"unrename", RestoreName, "has the old name again, from the next connection on"},
+};
 
 /// Runs a command. False when there is no such command.
 bool Run(const CommandLine& p_line) {
     const std::vector<std::string>& words = p_line.Words;
+    for (const Listing& list : LISTINGS) {
+        if (words.size() != 1 || words[0] != list.Name) continue;
+        Store store = OpenKnown(p_line);
+        const std::vector<std::string> lines = list.Read(store);
+        for (const std::string& line : lines) std::puts(line.c_str());
+        if (lines.empty()) std::puts(list.IfEmpty);
+        return true;
+    }
+    for (const Remedy& remedy : REMEDIES) {
+        if (words.size() != 2 || words[0] != remedy.Name) continue;
+        Store store = OpenKnown(p_line);
+        remedy.Run(store, words[1]);
+        std::printf("%s %s\n", words[1].c_str(), remedy.Result);
+        return true;
+    }
     if (words.empty()) {
         ServeUntilSignal(p_line);
     } else if (words.size() == 3 && words[0] == "grant") {
         Store store = OpenKnown(p_line);
         Grant(store, words[1], words[2]);
         std::printf("%s has the level %s from the next connection on\n", words[1].c_str(), words[2].c_str());
-    } else if (words.size() == 1 && words[0] == "bans") {
-        Store store = OpenKnown(p_line);
-        Print(ListBans(store), "Nobody is banned");
-    } else if (words.size() == 1 && words[0] == "reports") {
-        Store store = OpenKnown(p_line);
-        Print(ListReports(store), "Nobody has reported anybody");
-    } else if (words.size() == 2 && words[0] == "unban") {
-        Store store = OpenKnown(p_line);
-        LiftBan(store, words[1]);
-        std::printf("%s may play again\n", words[1].c_str());
     } else if (words.size() == 2 && words[0] == "player") {
         Store store(SettingsOf(p_line));
         std::puts(PlayerAccount(store, words[1]).Email.c_str());

@@ -7,29 +7,29 @@
 #include "services/Accounts.h"
 #include "services/Methods.h"
 #include "services/Secrets.h"
+#include "services/Users.h"
 
 namespace Drovix::Services {
 namespace {
 
 namespace V1 = ::moderation::v1;
 
-constexpr const char* BANS = "bans";
 constexpr size_t LONGEST_REASON = 4096;
 /// No honest player needs more reports, and moderators must still find those of the others.
 constexpr int64_t REPORTS_A_DAY = 50;
 
-void PublishBan(Call& p_call, const std::string& p_user, V1::BanEvent::EventType p_type) {
+void Announce(Call& p_call, const char* p_kind, const std::string& p_user, V1::BanEvent::EventType p_type) {
     V1::BanEvent event;
     event.set_user_id(p_user);
     event.set_event_type(p_type);
-    p_call.Publish(BANS, event.SerializeAsString());
+    p_call.Publish(p_kind, event.SerializeAsString());
 }
 
 /// A server that acts by itself names no moderator.
 void RequireRank(Call& p_call, const std::string& p_moderator, const std::string& p_user) {
     constexpr int RANK_OF_MOD = 1;  // the first above User
     if (p_moderator.empty()) return;
-    if (p_call.Db.First("SELECT 1 FROM bans WHERE user = ?", {p_moderator}))
+    if (IsPunished(p_call, p_moderator, BANNED))
         throw Refusal(EStatus::PermissionDenied, "A banned user moderates nobody");
     const int rank = RankOf(p_call, p_moderator);
     if (rank < RANK_OF_MOD) throw Refusal(EStatus::PermissionDenied, "Only moderators act on other users");
@@ -37,38 +37,53 @@ void RequireRank(Call& p_call, const std::string& p_moderator, const std::string
         throw Refusal(EStatus::PermissionDenied, "Nobody acts on a user of a higher level");
 }
 
-void Ban(Call& p_call, const V1::UserBan& p_request) {
+/// A muted moderator could lift the own mute.
+void RequireOther(const V1::UserBan& p_request) {
+    if (p_request.moderator_id() == p_request.user_id())
+        throw Refusal(EStatus::PermissionDenied, "Nobody bans or mutes oneself, or lifts that");
+}
+
+template <const char* KIND>
+void Punish(Call& p_call, const V1::UserBan& p_request) {
     RequireUser(p_call, p_request.user_id());
+    RequireOther(p_request);
     RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
     RequireLength("The reason", p_request.reason(), 0, LONGEST_REASON);
     // Without its account, a game server lets nobody play.
     if (p_call.Db.First("SELECT 1 FROM users WHERE id = ? AND level = 'Server'", {p_request.user_id()}))
-        throw Refusal(EStatus::FailedPrecondition, "A server's account cannot be banned");
-    p_call.Db.Run("REPLACE INTO bans VALUES (?, ?, ?, ?)",
-                  {p_request.user_id(), p_request.reason(), p_request.moderator_id(), p_call.Now});
-    PublishBan(p_call, p_request.user_id(), V1::BanEvent::BANNED);
+        throw Refusal(EStatus::FailedPrecondition, std::string("A server's account cannot be ") + KIND);
+    p_call.Db.Run("REPLACE INTO penalties VALUES (?, ?, ?, ?, ?)",
+                  {p_request.user_id(), KIND, p_request.reason(), p_request.moderator_id(), p_call.Now});
+    Announce(p_call, KIND, p_request.user_id(), V1::BanEvent::BANNED);
 }
 
-void Unban(Call& p_call, const V1::UserBan& p_request) {
+template <const char* KIND>
+void Pardon(Call& p_call, const V1::UserBan& p_request) {
+    RequireOther(p_request);
     RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
-    p_call.Db.Run("DELETE FROM bans WHERE user = ?", {p_request.user_id()});
-    PublishBan(p_call, p_request.user_id(), V1::BanEvent::UNBANNED);
+    p_call.Db.Run("DELETE FROM penalties WHERE user = ? AND kind = ?", {p_request.user_id(), KIND});
+    Announce(p_call, KIND, p_request.user_id(), V1::BanEvent::UNBANNED);
 }
 
-void ScanBans(Call& p_call, const V1::Empty&) {
+template <const char* KIND>
+void Scan(Call& p_call, const V1::Empty&) {
     V1::UserIDList list;
-    for (const std::string& user : p_call.Db.Texts("SELECT user FROM bans")) list.add_user_ids(user);
+    for (const std::string& user : p_call.Db.Texts("SELECT user FROM penalties WHERE kind = ?", {KIND}))
+        list.add_user_ids(user);
     p_call.Send(list.SerializeAsString());
 }
 
-void WatchBans(Call& p_call, const V1::Empty&) { p_call.Watch(BANS); }
+template <const char* KIND>
+void Watch(Call& p_call, const V1::Empty&) {
+    p_call.Watch(KIND);
+}
 
 /// The name is deleted, because the game asks a player without a name for a new one. The user can't take it again.
 void RequestNameChange(Call& p_call, const V1::RequestNameChange& p_request) {
     RequireUser(p_call, p_request.user_id());
     RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
-    p_call.Db.Run("INSERT OR IGNORE INTO removed_names SELECT id, name FROM users WHERE id = ? AND name <> ''",
-                  {p_request.user_id()});
+    p_call.Db.Run("INSERT OR IGNORE INTO removed_names SELECT id, name, ?, ? FROM users WHERE id = ? AND name <> ''",
+                  {p_request.moderator_id(), p_call.Now, p_request.user_id()});
     p_call.Db.Run("UPDATE users SET name = '', updated = ? WHERE id = ?", {p_call.Now, p_request.user_id()});
 }
 
@@ -123,10 +138,14 @@ V1::MatchResponse MatchBadWords(Call& p_call, const V1::MatchRequest& p_request)
 Methods ModerationMethods() {
     using enum EAccess;
     return {
-        {"moderation.v1.Bans/Ban", Server, Ban},
-        {"moderation.v1.Bans/Unban", Server, Unban},
-        Stream({"moderation.v1.Bans/Scan", Server, ScanBans}),
-        Stream({"moderation.v1.Bans/Watch", Server, WatchBans}),
+        {"moderation.v1.Bans/Ban", Server, Punish<BANNED>},
+        {"moderation.v1.Bans/Unban", Server, Pardon<BANNED>},
+        Stream({"moderation.v1.Bans/Scan", Server, Scan<BANNED>}),
+        Stream({"moderation.v1.Bans/Watch", Server, Watch<BANNED>}),
+        {"moderation.v1.Mutes/Mute", Server, Punish<MUTED>},
+        {"moderation.v1.Mutes/Unmute", Server, Pardon<MUTED>},
+        Stream({"moderation.v1.Mutes/Scan", Server, Scan<MUTED>}),
+        Stream({"moderation.v1.Mutes/Watch", Server, Watch<MUTED>}),
         {"moderation.v1.Names/RequestChange", Server, RequestNameChange},
         {"moderation.v1.Reports/ReportUser", Server, ReportUser},
         {"moderation.v1.Badwords/Match", User, MatchBadWords},
@@ -156,45 +175,89 @@ static std::string Who(const std::string& p_name, const std::string& p_email) {
     return p_email.empty() ? name : name + " <" + p_email + ">";
 }
 
-std::vector<std::string> ListBans(Store& p_store) {
+/// The columns of a row: when, name and address of the user, name and address of whoever did it, and why.
+static std::vector<std::string> LinesOf(const std::vector<Row>& p_rows, const std::string& p_deed) {
+    std::vector<std::string> lines;
+    for (const Row& row : p_rows) {
+        // Nobody is named when a server did it, or when the account was deleted.
+        const bool isKnown = !row.Text(3).empty() || !row.Text(4).empty();
+        lines.push_back(Printable(DateOf(row.Number(0)) + "  " + Who(row.Text(1), row.Text(2)) + ", " + p_deed +
+                                  (isKnown ? " by " + Who(row.Text(3), row.Text(4)) : "") +
+                                  (row.Text(5).empty() ? "" : ": " + row.Text(5))));
+    }
+    return lines;
+}
+
+bool IsPunished(Call& p_call, const std::string& p_user, const char* p_kind) {
+    return p_call.Db.First("SELECT 1 FROM penalties WHERE user = ? AND kind = ?", {p_user, p_kind}).has_value();
+}
+
+std::vector<std::string> ListPenalties(Store& p_store, const char* p_kind) {
+    Call call(p_store);
+    return LinesOf(call.Db.All("SELECT penalties.created, users.name, users.login, IFNULL(moderators.name, ''), "
+                               "IFNULL(moderators.login, ''), reason FROM penalties "
+                               "JOIN users ON users.id = penalties.user "
+                               "LEFT JOIN users AS moderators ON moderators.id = moderator "
+                               "WHERE kind = ? ORDER BY penalties.created DESC",
+                               {p_kind}),
+                   p_kind);
+}
+
+std::vector<std::string> ListLevels(Store& p_store) {
     Call call(p_store);
     std::vector<std::string> lines;
     for (const Row& row :
-         call.Db.All("SELECT bans.created, users.name, users.login, IFNULL(moderators.name, ''), "
-                     "IFNULL(moderators.login, ''), reason FROM bans JOIN users ON users.id = bans.user "
-                     "LEFT JOIN users AS moderators ON moderators.id = moderator ORDER BY bans.created DESC"))
-        lines.push_back(Printable(DateOf(row.Number(0)) + "  " + Who(row.Text(1), row.Text(2)) + ", banned by " +
-                                  Who(row.Text(3), row.Text(4)) + ": " + row.Text(5)));
+         call.Db.All("SELECT level, name, IFNULL(login, '') FROM users WHERE level <> 'User' ORDER BY level, name"))
+        lines.push_back(Printable(row.Text(0) + "  " + Who(row.Text(1), row.Text(2))));
     return lines;
+}
+
+std::vector<std::string> ListRemovedNames(Store& p_store) {
+    Call call(p_store);
+    return LinesOf(call.Db.All("SELECT removed_names.created, users.name, users.login, IFNULL(moderators.name, ''), "
+                               "IFNULL(moderators.login, ''), removed_names.name FROM removed_names "
+                               "JOIN users ON users.id = removed_names.user "
+                               "LEFT JOIN users AS moderators ON moderators.id = moderator "
+                               "ORDER BY removed_names.created DESC"),
+                   "renamed");
 }
 
 std::vector<std::string> ListReports(Store& p_store) {
     Call call(p_store);
-    std::vector<std::string> lines;
-    for (const Row& row :
-         call.Db.All("SELECT reports.created, reports.name, users.login, IFNULL(reporters.name, ''), "
-                     "IFNULL(reporters.login, ''), reason FROM reports JOIN users ON users.id = reports.user "
-                     "LEFT JOIN users AS reporters ON reporters.id = reporter ORDER BY reports.created DESC"))
-        lines.push_back(Printable(DateOf(row.Number(0)) + "  " + Who(row.Text(1), row.Text(2)) + ", reported by " +
-                                  Who(row.Text(3), row.Text(4)) + ": " + row.Text(5)));
-    return lines;
+    return LinesOf(call.Db.All("SELECT reports.created, reports.name, users.login, IFNULL(reporters.name, ''), "
+                               "IFNULL(reporters.login, ''), reason FROM reports JOIN users ON users.id = reports.user "
+                               "LEFT JOIN users AS reporters ON reporters.id = reporter ORDER BY reports.created DESC"),
+                   "reported");
 }
 
-void LiftBan(Store& p_store, const std::string& p_email) {
+void LiftPenalty(Store& p_store, const char* p_kind, const std::string& p_email) {
     Call call(p_store);
     const std::string user = UserWithEmail(call, p_email);
-    if (!call.Db.Run("DELETE FROM bans WHERE user = ?", {user}))
-        throw Refusal(EStatus::NotFound, p_email + " is not banned");
-    call.Db.Run("REPLACE INTO lifted_bans VALUES (?)", {user});
+    if (!call.Db.Run("DELETE FROM penalties WHERE user = ? AND kind = ?", {user, p_kind}))
+        throw Refusal(EStatus::NotFound, p_email + " is not " + p_kind);
+    call.Db.Run("REPLACE INTO lifted_penalties VALUES (?, ?)", {user, p_kind});
     call.Commit();
 }
 
-void AnnounceLiftedBans(Call& p_call) {
-    const std::vector<std::string> users = p_call.Db.Texts("SELECT user FROM lifted_bans");
-    for (const std::string& user : users)
-        if (!p_call.Db.First("SELECT 1 FROM bans WHERE user = ?", {user}))
-            PublishBan(p_call, user, V1::BanEvent::UNBANNED);
-    if (!users.empty()) p_call.Db.Run("DELETE FROM lifted_bans");
+void RestoreName(Store& p_store, const std::string& p_email) {
+    Call call(p_store);
+    const std::string user = UserWithEmail(call, p_email);
+    const auto removed =
+        call.Db.First("SELECT name FROM removed_names WHERE user = ? ORDER BY created DESC, rowid DESC", {user});
+    if (!removed) throw Refusal(EStatus::NotFound, "No moderator has removed a name of " + p_email);
+    RequireFreeName(call, removed->Text(), user);
+    call.Db.Run("UPDATE users SET name = ?, updated = ? WHERE id = ?", {removed->Text(), call.Now, user});
+    call.Db.Run("DELETE FROM removed_names WHERE user = ? AND name = ?", {user, removed->Text()});
+    call.Commit();
+}
+
+void AnnounceLiftedPenalties(Call& p_call) {
+    for (const char* kind : {BANNED, MUTED}) {
+        const std::vector<std::string> users =
+            p_call.Db.Texts("DELETE FROM lifted_penalties WHERE kind = ? RETURNING user", {kind});
+        for (const std::string& user : users)
+            if (!IsPunished(p_call, user, kind)) Announce(p_call, kind, user, V1::BanEvent::UNBANNED);
+    }
 }
 
 }

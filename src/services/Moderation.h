@@ -7,13 +7,23 @@
 
 namespace Drovix::Services {
 
-/// A line for each ban, the newest first.
-std::vector<std::string> ListBans(Store& p_store);
+/// What moderators can do to a user until somebody lifts it. The database and the texts for operators have these words.
+inline constexpr char BANNED[] = "banned", MUTED[] = "muted";
+
+bool IsPunished(Call& p_call, const std::string& p_user, const char* p_kind);
+/// A line for each penalty of that kind, the newest first.
+std::vector<std::string> ListPenalties(Store& p_store, const char* p_kind);
+/// A line for each user whose level is higher than User.
+std::vector<std::string> ListLevels(Store& p_store);
+/// A line for each name that a moderator has removed, the newest first.
+std::vector<std::string> ListRemovedNames(Store& p_store);
 /// A line for each report, the newest first.
 std::vector<std::string> ListReports(Store& p_store);
-void LiftBan(Store& p_store, const std::string& p_email);
+void LiftPenalty(Store& p_store, const char* p_kind, const std::string& p_email);
+/// Gives a user the name again that a moderator has removed last.
+void RestoreName(Store& p_store, const std::string& p_email);
 
-/// Tells the game servers of the bans that another process has lifted.
-void AnnounceLiftedBans(Call& p_call);
+/// Tells the game servers of the penalties that another process has lifted.
+void AnnounceLiftedPenalties(Call& p_call);
 
 }

@@ -52,9 +52,7 @@ V1::User SetDisplayName(Call& p_call, const V1::SetUserDisplayNameRequest& p_req
                            p_call.Db.First("SELECT 1 FROM users WHERE id = ? AND login LIKE 'bot.%'", {id});
     if (!p_call.IsServer && !isTestBot) throw Refusal(PermissionDenied, "Only a game server may name a player");
     RequireLength("The name", p_request.display_name(), 1, LONGEST_NAME);
-    if (!isTestBot && p_call.Db.First("SELECT 1 FROM users WHERE name = ? COLLATE NOCASE AND id <> ?",
-                                      {p_request.display_name(), id}))
-        throw Refusal(AlreadyExists, "Another player has that name");
+    if (!isTestBot) RequireFreeName(p_call, p_request.display_name(), id);
     if (p_call.Db.First("SELECT 1 FROM removed_names WHERE user = ? AND name = ?", {id, p_request.display_name()}))
         throw Refusal(InvalidArgument, "A moderator has removed that name");
     p_call.Db.Run("UPDATE users SET name = ?, updated = ? WHERE id = ?", {p_request.display_name(), p_call.Now, id});
@@ -100,6 +98,11 @@ Methods UserMethods() {
         {"user.v1.Users/Delete", Owner, Delete},
         {"faction.v1.Picker/PickFaction", User, PickFaction},
     };
+}
+
+void RequireFreeName(Call& p_call, const std::string& p_name, const std::string& p_user) {
+    if (p_call.Db.First("SELECT 1 FROM users WHERE name = ? COLLATE NOCASE AND id <> ?", {p_name, p_user}))
+        throw Refusal(AlreadyExists, "Another player has the name " + p_name);
 }
 
 std::string SmallestFaction(Call& p_call) {

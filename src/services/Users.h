@@ -5,6 +5,9 @@
 
 namespace Drovix::Services {
 
+/// Refuses a name that another user has.
+void RequireFreeName(Call& p_call, const std::string& p_name, const std::string& p_user);
+
 /// The faction with the fewest players. If several have the same number, the first of them.
 std::string SmallestFaction(Call& p_call);
 

@@ -249,7 +249,8 @@ TEST_F(Accounts, OnlyModeratorsActOnOthersAndNobodyOnAHigherLevel) {
     m_services.Grant(m_services.Player("Ann").Email, "Mod");
     m_services.Grant(m_services.Player("Bob").Email, "Admin");
     m_services.Grant(m_services.Player("Cyd").Email, "Mod");
-    for (const char* method : {"moderation.v1.Names/RequestChange", "moderation.v1.Bans/Ban"}) {
+    for (const char* method :
+         {"moderation.v1.Names/RequestChange", "moderation.v1.Mutes/Mute", "moderation.v1.Bans/Ban"}) {
         const auto act = [&](const Caller& p_by, const Caller& p_on) {
             return m_server.Try(method, {{"moderator_id", p_by.Id}, {"user_id", p_on.Id}});
         };
@@ -260,8 +261,8 @@ TEST_F(Accounts, OnlyModeratorsActOnOthersAndNobodyOnAHigherLevel) {
         EXPECT_EQ(act(ann, cyd), Ok) << method;
         EXPECT_EQ(act(bob, ann), Ok) << method;
     }
-    EXPECT_EQ(m_server.Try("moderation.v1.Bans/Unban", {{"moderator_id", dan.Id}, {"user_id", eve.Id}}),
-              PermissionDenied);
+    for (const char* method : {"moderation.v1.Mutes/Unmute", "moderation.v1.Bans/Unban"})
+        EXPECT_EQ(m_server.Try(method, {{"moderator_id", dan.Id}, {"user_id", eve.Id}}), PermissionDenied) << method;
     for (const Caller& who : {ann, cyd})
         EXPECT_EQ(m_server.Try("moderation.v1.Bans/Unban", {{"moderator_id", ann.Id}, {"user_id", who.Id}}),
                   PermissionDenied)

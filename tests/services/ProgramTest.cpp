@@ -149,7 +149,7 @@ TEST_F(Program, MakesPlayersAndModeratorsWhileItServesAndSharesItsPortWithNobody
     EXPECT_TRUE(Start({"--listen=" + address}).Says("Cannot listen"));
 }
 
-TEST_F(Program, ListsAndLiftsBansAndListsReportsWhileItServes) {
+TEST_F(Program, ListsReportsAndListsAndLiftsBansAndMutesWhileItServes) {
     Process services = Start({"--listen=127.0.0.1:0"});
     const std::string address = services.Address();
     const Caller server = Caller(address).SignedIn(Read("server"));
@@ -157,20 +157,55 @@ TEST_F(Program, ListsAndLiftsBansAndListsReportsWhileItServes) {
     server.Ask("user.v1.Users/SetDisplayName", {{"user_id", bob.Id}, {"display_name", "Bob"}});
     server.Ask("moderation.v1.Reports/ReportUser",
                {{"reporter_id", ann.Id}, {"user_id", bob.Id}, {"reason", "He shouts\x1b[2J"}});
-    const auto bans = server.Watch("moderation.v1.Bans/Watch");
-    server.Ask("moderation.v1.Bans/Ban", {{"user_id", bob.Id}, {"reason", "Shouting"}});
-    EXPECT_EQ(bans->Next().value()["event_type"], "BANNED");
-
     EXPECT_TRUE(Start({"reports"})
                     .Says("Bob <bob@example.org>, reported by somebody without a name "
                           "<ann@example.org>: He shouts [2J"));
-    EXPECT_TRUE(Start({"bans"}).Says("Bob <bob@example.org>, banned by"));
-    EXPECT_EQ(Start({"unban", "bob@example.org"}).End(), 0);
-    EXPECT_EQ(bans->Next().value(), Json({{"user_id", bob.Id}, {"event_type", "UNBANNED"}}));
+
+    EXPECT_EQ(Start({"grant", "ann@example.org", "Mod"}).End(), 0);
+    struct Penalty {
+        std::string Service, Impose, List, Lift, State;
+    };
+    for (const auto& [service, impose, list, lift, state] :
+         {Penalty{"moderation.v1.Bans", "Ban", "bans", "unban", "banned"},
+          {"moderation.v1.Mutes", "Mute", "mutes", "unmute", "muted"}}) {
+        const auto events = server.Watch(service + "/Watch");
+        server.Ask(service + "/" + impose, {{"user_id", bob.Id}, {"moderator_id", ann.Id}});
+        EXPECT_EQ(events->Next().value(), Json({{"user_id", bob.Id}, {"event_type", "BANNED"}}));
+        EXPECT_TRUE(Start({list}).Says("Bob <bob@example.org>, " + state + " by somebody without a name <ann@"));
+        EXPECT_EQ(Start({lift, "bob@example.org"}).End(), 0);
+        EXPECT_EQ(events->Next().value(), Json({{"user_id", bob.Id}, {"event_type", "UNBANNED"}}));
+        EXPECT_TRUE(Start({list}).Says("Nobody is " + state));
+        EXPECT_TRUE(Start({lift, "bob@example.org"}).Says("bob@example.org is not " + state));
+        EXPECT_TRUE(Start({lift, "nobody@example.org"}).Says("No account has the address nobody@example.org"));
+        EXPECT_EQ(Start({lift, "nobody@example.org"}).End(), 1);
+    }
     EXPECT_EQ(server.SignedIn({"bob@example.org", "x"}).Id, bob.Id);
-    EXPECT_FALSE(Start({"bans"}).Says("Bob"));
-    EXPECT_EQ(Start({"unban", "bob@example.org"}).End(), 1);
-    EXPECT_EQ(Start({"unban", "nobody@example.org"}).End(), 1);
+}
+
+TEST_F(Program, ListsLevelsAndGivesRemovedNamesBackWhileItServes) {
+    Process services = Start({"--listen=127.0.0.1:0"});
+    const std::string address = services.Address();
+    const Caller server = Caller(address).SignedIn(Read("server"));
+    const Caller ann = server.SignedIn({"ann@example.org", "x"}), bob = server.SignedIn({"bob@example.org", "x"});
+    const auto name = [&](const Caller& p_user, const char* p_name) {
+        return server.Try("user.v1.Users/SetDisplayName", {{"user_id", p_user.Id}, {"display_name", p_name}});
+    };
+    EXPECT_EQ(Start({"grant", "ann@example.org", "Mod"}).End(), 0);
+    EXPECT_TRUE(Start({"levels"}).Says("Mod  somebody without a name <ann@example.org>"));
+
+    EXPECT_EQ(name(bob, "Bob"), Ok);
+    server.Ask("moderation.v1.Names/RequestChange", {{"user_id", bob.Id}, {"moderator_id", ann.Id}});
+    EXPECT_EQ(name(bob, "Robert"), Ok);
+    EXPECT_TRUE(Start({"renames"})
+                    .Says("Robert <bob@example.org>, renamed by somebody without a name <ann@example."
+                          "org>: Bob"));
+    EXPECT_EQ(name(ann, "bob"), Ok);
+    EXPECT_TRUE(Start({"unrename", "bob@example.org"}).Says("Another player has the name Bob"));
+    EXPECT_EQ(name(ann, "Ann"), Ok);
+    EXPECT_EQ(Start({"unrename", "bob@example.org"}).End(), 0);
+    EXPECT_EQ(server.Ask("user.v1.Users/Get", {{"user_id", bob.Id}})["display_name"], "Bob");
+    EXPECT_TRUE(Start({"renames"}).Says("No moderator has removed a name"));
+    EXPECT_EQ(Start({"unrename", "bob@example.org"}).End(), 1);
 }
 
 /// An operator who is another user than the services, or forgets --data, would read that nobody is banned.
@@ -178,6 +213,8 @@ TEST_F(Program, TakesNoEmptyFolderForAWorldWithoutBans) {
     for (const std::vector<std::string>& command : {std::vector<std::string>{"bans"},
                                                     {"reports"},
                                                     {"unban", "ann@example.org"},
+                                                    {"mutes"},
+                                                    {"unmute", "ann@example.org"},
                                                     {"grant", "ann@example.org", "Mod"}})
         EXPECT_TRUE(Start(command).Says("No services have run with the folder")) << command[0];
     EXPECT_FALSE(exists(m_folder / "services.db"));
@@ -252,7 +289,7 @@ using Fixture = ServicesTest;
 TEST_F(Fixture, FillsNoLogWhileItsDatabaseFails) {
     {
         Call call(m_services.Store());
-        call.Db.Run("DROP TABLE lifted_bans");
+        call.Db.Run("DROP TABLE lifted_penalties");
         call.Commit();
     }
     for (int time = 0; time < 20; ++time) m_services.Skip(0s);

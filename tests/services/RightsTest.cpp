@@ -50,9 +50,10 @@ const std::set<std::string> FOR_PLAYERS = {
 };
 
 TEST_F(Rights, EveryCallOfTheGameIsServedAndNoOther) {
-    EXPECT_GE(MethodsOfTheGame().size(), 68);
+    EXPECT_GE(MethodsOfTheGame().size(), 72);
     for (const std::string& method : MethodsOfTheGame()) {
-        if (method == "moderation.v1.Bans/Watch") continue;  // says nothing until somebody is banned
+        // These say nothing until somebody is banned or muted.
+        if (method == "moderation.v1.Bans/Watch" || method == "moderation.v1.Mutes/Watch") continue;
         const EStatus status = m_server.Try(method);
         EXPECT_NE(status, Unimplemented) << method;
         EXPECT_NE(status, Internal) << method;
@@ -84,9 +85,9 @@ TEST_F(Rights, APlayerActsForTheOwnUserOnlyAndGrantsItNothing) {
         EXPECT_NE(ann.Try(method, request), PermissionDenied) << method;
     }
     const Caller ann = Player("Ann");
-    for (const char* method :
-         {"card.v1.Collections/CreateCard", "card.v1.Collections/CreateCardsFromBooster", "card.v1.Decks/AddCard",
-          "moderation.v1.Bans/Unban", "world.v1.Sessions/JoinPlayer", "progression.v3.UserProgressions/ClaimReward"})
+    for (const char* method : {"card.v1.Collections/CreateCard", "card.v1.Collections/CreateCardsFromBooster",
+                               "card.v1.Decks/AddCard", "moderation.v1.Bans/Unban", "moderation.v1.Mutes/Unmute",
+                               "world.v1.Sessions/JoinPlayer", "progression.v3.UserProgressions/ClaimReward"})
         EXPECT_EQ(ann.Try(method, {{"user_id", ann.Id}}), PermissionDenied) << method;
 }
 

@@ -79,9 +79,21 @@ TEST_F(Upgrade, LosesNothingOfVersion3) {
     EXPECT_EQ(
         m_anybody.Try("auth.v1.LoginPasswordConnection/Signin", {{"login", "cyd@example.org"}, {"password", "right"}}),
         PermissionDenied);
-    EXPECT_EQ(ListBans(m_services.Store()).size(), 1);
+    EXPECT_EQ(ListPenalties(m_services.Store(), BANNED).size(), 1);
     EXPECT_EQ(ListReports(m_services.Store()).size(), 1);
     EXPECT_EQ(m_anybody.SignedIn({"bo@example.org ", "right"}).SignIn["user_created"], false);
+}
+
+TEST_F(Upgrade, KeepsTheMutesThatOnlyGameServersKnew) {
+    StartWith(Version3() + R"(
+        INSERT INTO shared_state SELECT 'playing', 2, CAST('{"Player":{},"ForceMuted":{},"UserRef":{"UserID":"' || id ||
+            '"}}' AS BLOB) FROM users WHERE name = 'Annie';
+        INSERT INTO shared_state SELECT 'away ' || place, 1, CAST('{"ForceMuted":{},"UserRef":{"UserID":"' || id ||
+            '"}}' AS BLOB) FROM users JOIN (SELECT 1 AS place UNION SELECT 2) WHERE name = 'Eve';
+        INSERT INTO shared_state VALUES ('deleted', 1, '{"ForceMuted":{},"UserRef":{"UserID":"nobody"}}');)");
+    EXPECT_EQ(ListPenalties(m_services.Store(), MUTED).size(), 2);
+    const Json state = m_server.Ask("world.v1.SharedState/GetAll", {{"world_instance", "1"}})["state"];
+    EXPECT_TRUE(state.contains("playing") && state.contains("ann") && state.size() == 2) << state;
 }
 
 TEST_F(Upgrade, ForgetsThePlacesOfVersion4WhoseAddressesCanBeGuessed) {

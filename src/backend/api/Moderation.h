@@ -1,4 +1,4 @@
-// The backend's methods for bans, forced name changes and reports of players. Only servers may call them.
+// The backend's methods for bans, mutes, forced name changes and reports of players. Only servers may call them.
 #pragma once
 #include "backend/api/Accounts.h"
 
@@ -23,6 +23,14 @@ inline constexpr Method<BansClient, UserBan, Empty> Ban{CallTo("moderation.v1.Ba
 inline constexpr Method<BansClient, UserBan, Empty> Unban{CallTo("moderation.v1.Bans", "Unban")};
 inline constexpr Method<BansClient, Empty, UserIDList> Scan{CallTo("moderation.v1.Bans", "Scan")};
 inline constexpr Method<BansClient, Empty, BanEvent> Watch{CallTo("moderation.v1.Bans", "Watch")};
+}
+
+/// Here, the messages of a ban stand for a mute.
+namespace Mutes {
+inline constexpr Method<MutesClient, UserBan, Empty> Mute{CallTo("moderation.v1.Mutes", "Mute")};
+inline constexpr Method<MutesClient, UserBan, Empty> Unmute{CallTo("moderation.v1.Mutes", "Unmute")};
+inline constexpr Method<MutesClient, Empty, UserIDList> Scan{CallTo("moderation.v1.Mutes", "Scan")};
+inline constexpr Method<MutesClient, Empty, BanEvent> Watch{CallTo("moderation.v1.Mutes", "Watch")};
 }
 
 struct RequestNameChange {

@@ -75,9 +75,9 @@ struct BackendClientsCreator : DrovSystem {
     void Execute() {
         using namespace Clients;
         Create<AuthenticationClient, LoginPasswordConnectionClient, QuickSigninConnectionClient, OAuthConnectionClient,
-               UsersClient, DiscordClient, FactionPickerClient, AssetsClient, AvatarsClient, BansClient, NamesClient,
-               ReportsClient, BadwordsClient, WorldsClient, OpenHoursClient, PlayersClient, WaitingLineClient,
-               RoutingClient, WhitelistsClient, SessionsClient, SharedStateClient>(Regional);
+               UsersClient, DiscordClient, FactionPickerClient, AssetsClient, AvatarsClient, BansClient, MutesClient,
+               NamesClient, ReportsClient, BadwordsClient, WorldsClient, OpenHoursClient, PlayersClient,
+               WaitingLineClient, RoutingClient, WhitelistsClient, SessionsClient, SharedStateClient>(Regional);
         Create<CardShopClient, AdventurePassClient, UserProgressionsClient, BankClient, ShopClient, TemplatesClient,
                CollectionsClient, DecksClient, BoostersClient>(Global);
     }

@@ -33,7 +33,7 @@ void AddBackendTypes(TypeTable& p_types) {
         using namespace DB::Clients;
         p_types.Add<AdventurePassClient, AssetsClient, AuthenticationClient, AvatarsClient, BadwordsClient, BankClient,
                     BansClient, BoostersClient, CardShopClient, CollectionsClient, DecksClient, DiscordClient,
-                    FactionPickerClient, LoginPasswordConnectionClient, ModerationClient, NamesClient,
+                    FactionPickerClient, LoginPasswordConnectionClient, ModerationClient, MutesClient, NamesClient,
                     OAuthConnectionClient, OpenHoursClient, PlayersClient, QuickSigninConnectionClient, ReportsClient,
                     RoutingClient, SessionsClient, SharedStateClient, ShopClient, TemplatesClient,
                     UserProgressionsClient, UsersClient, WaitingLineClient, WhitelistsClient, WorldsClient>();

@@ -45,14 +45,14 @@ struct ForceMute {
 };
 FIELDS(ForceMute, TargetID)
 COMPONENT(ForceMute, .Commands = {120}, .Key = 148)
-INPUT(ForceMute, .From = Mod, .PerTick = 1, .Bytes = 256, .MustArrive = true)
+INPUT(ForceMute, .From = Mod, .PerTick = 1, .Bytes = 256, .PauseTicks = 15, .MustArrive = true)
 
 struct CancelForceMute {
     Text TargetID;
 };
 FIELDS(CancelForceMute, TargetID)
 COMPONENT(CancelForceMute, .Commands = {118}, .Key = 146)
-INPUT(CancelForceMute, .From = Mod, .PerTick = 1, .Bytes = 256, .MustArrive = true)
+INPUT(CancelForceMute, .From = Mod, .PerTick = 1, .Bytes = 256, .PauseTicks = 15, .MustArrive = true)
 
 struct Banned {};
 FIELDS(Banned)
@@ -67,13 +67,20 @@ struct NameChangeRequired {};
 FIELDS(NameChangeRequired)
 COMPONENT(NameChangeRequired, .Game = {390}, .Key = 150, .InBackup = true)
 
-/// All users that the backend reports as banned. In the years of a world they become many.
-struct BannedUsers {
+/// All users that the backend reports as banned, or as muted. In the years of a world they become many.
+struct UserList {
     std::vector<Text> Ids;  ///< ascending
     bool Has(const Text& p_user) const { return std::ranges::binary_search(Ids, p_user); }
 };
-FIELDS(BannedUsers, Ids)
+FIELDS(UserList, Ids)
+
+struct BannedUsers : UserList {};
+DERIVED_FIELDS(BannedUsers, UserList)
 COMPONENT(BannedUsers, .DB = {17}, .IsUnique = true)
+
+struct MutedUsers : UserList {};
+DERIVED_FIELDS(MutedUsers, UserList)
+COMPONENT(MutedUsers, .DB = {25}, .IsUnique = true)
 
 struct ModerationConfigComponent {
     AssetReference BannedScreen;

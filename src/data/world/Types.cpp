@@ -44,7 +44,7 @@ void AddWorldTypes(TypeTable& p_types) {
     {
         using namespace Moderation;
         p_types.Add<Ban, Unban, Report, ForceChangeName, ForceMute, CancelForceMute, Banned, ForceMuted,
-                    NameChangeRequired, BannedUsers, ModerationConfigComponent>();
+                    NameChangeRequired, BannedUsers, MutedUsers, ModerationConfigComponent>();
     }
     {
         using namespace Teams;

@@ -1,5 +1,5 @@
-// Carries out the requests of moderators, and the effects of a ban. The backend stores the bans. A server hears from it
-// of all bans, also of those that its own moderators have made.
+// Carries out the requests of moderators, and the effects of bans and mutes. The backend stores these. A server hears
+// from it of all of them, also of those that its own moderators have made.
 #include "data/world/Moderation.h"
 
 #include "backend/api/Moderation.h"
@@ -23,46 +23,50 @@ using Backend::UserAPI::V1::User;
 using Networking::Snapshots::Authority;
 using Users::UserRef;
 
-/// BannedUsers doesn't exist until the list was read once, because after a restart an empty list would lift all bans.
-struct BansListener final : DB::AWatcher<Api::BanEvent, BannedUsers> {
+/// Keeps a list of users equal to that of the backend. The list doesn't exist until it was read once, because after a
+/// restart an empty one would lift all bans.
+template <class TList, const auto& SCAN, const auto& WATCH>
+struct AListListener : DB::AWatcher<Api::BanEvent, TList> {
 private:
-    bool IsReady() override { return DB::CanCall(DBIO(), Api::Bans::Watch); }
-    DB::Stream<Api::BanEvent> Watch() override { return {DBIO(), Api::Bans::Watch, {}}; }
+    bool IsReady() final { return DB::CanCall(this->DBIO(), WATCH); }
+    DB::Stream<Api::BanEvent> Watch() final { return {this->DBIO(), WATCH, {}}; }
 
-    AsyncOperation<BannedUsers> Get() override {
-        const AsyncOperation<BannedUsers> list;
+    AsyncOperation<TList> Get() final {
+        const AsyncOperation<TList> list;
         m_scan.Start(Scan(list));
         return list;
     }
 
-    Engine::Routine Scan(AsyncOperation<BannedUsers> p_list) {
-        DB::Stream<Api::UserIDList> pages(DBIO(), Api::Bans::Scan, {});
+    Engine::Routine Scan(AsyncOperation<TList> p_list) {
+        DB::Stream<Api::UserIDList> pages(this->DBIO(), SCAN, {});
         while (!pages.End()) co_await Engine::NextFrame();
         const DB::Status end = *pages.End();
         if (end.Code != DB::EStatus::OK) {
             p_list.Fail(static_cast<int32_t>(end.Code), end.ToText());
             co_return;
         }
-        BannedUsers banned;
+        TList users;
         while (const std::optional<Api::UserIDList> page = pages.Take())
-            banned.Ids.insert(banned.Ids.end(), page->UserIds.begin(), page->UserIds.end());
-        std::ranges::sort(banned.Ids);
-        p_list.Complete(std::move(banned));
+            users.Ids.insert(users.Ids.end(), page->UserIds.begin(), page->UserIds.end());
+        std::ranges::sort(users.Ids);
+        p_list.Complete(std::move(users));
     }
 
-    void StateReceived(const BannedUsers& p_banned) override { DB().ReplaceUnique<BannedUsers>(p_banned); }
+    void StateReceived(const TList& p_users) final { this->DB().template ReplaceUnique<TList>(p_users); }
 
-    void DataReceived(const Api::BanEvent& p_event) override {
-        BannedUsers banned = DB().Unique<BannedUsers>();
+    void DataReceived(const Api::BanEvent& p_event) final {
+        TList users = this->DB().template Unique<TList>();
         const Text user = p_event.UserId;
-        const auto [first, last] = std::ranges::equal_range(banned.Ids, user);
-        const auto place = banned.Ids.erase(first, last);
-        if (p_event.EventType == Api::BanEvent::EType::Banned) banned.Ids.insert(place, user);
-        DB().ReplaceUnique(std::move(banned));
+        const auto [first, last] = std::ranges::equal_range(users.Ids, user);
+        const auto place = users.Ids.erase(first, last);
+        if (p_event.EventType == Api::BanEvent::EType::Banned) users.Ids.insert(place, user);
+        this->DB().ReplaceUnique(std::move(users));
     }
 
     Engine::RunningRoutine m_scan;
 };
+struct BansListener final : AListListener<BannedUsers, Api::Bans::Scan, Api::Bans::Watch> {};
+struct MutesListener final : AListListener<MutedUsers, Api::Mutes::Scan, Api::Mutes::Watch> {};
 
 struct BanApplier : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef>();
@@ -94,6 +98,16 @@ private:
     }
 };
 
+struct MuteApplier : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::Player, UserRef>();
+
+    bool IsReady() const { return DB().HasUnique<MutedUsers>(); }
+    void UpdateAll(GameEntities p_players) {
+        const MutedUsers& users = DB().Unique<MutedUsers>();
+        for (GameEntity* player : p_players) player->Set<ForceMuted>(users.Has(player->Get<UserRef>().UserID));
+    }
+};
+
 template <class T>
 class AModerationHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:
@@ -105,6 +119,12 @@ protected:
         JDebug::LogError(p_service + " API client not found");
         return false;
     }
+    /// The backend checks the sender's level.
+    template <class TMethod>
+    void Ask(const TMethod& p_method, const std::string& p_service, const typename TMethod::Request& p_request,
+             const std::string& p_failure) const {
+        if (Reaches(p_method, p_service)) DB::Call(this->DBIO(), p_method, p_request, p_failure);
+    }
 
 private:
     void Handle(const T& p_value, const Command& p_command) final {
@@ -115,24 +135,21 @@ private:
 
 struct BanHandler final : AModerationHandler<Ban> {
     void CarryOut(const Ban& p_ban, const std::string& p_senderId) override {
-        if (!Reaches(Api::Bans::Ban, "Bans")) return;
-        DB::Call(DBIO(), Api::Bans::Ban, {p_ban.TargetID.value_or(""), p_ban.Reason.value_or(""), p_senderId},
-                 "Failed to ban");
+        Ask(Api::Bans::Ban, "Bans", {p_ban.TargetID.value_or(""), p_ban.Reason.value_or(""), p_senderId},
+            "Failed to ban");
     }
 };
 
 struct UnbanHandler final : AModerationHandler<Unban> {
     void CarryOut(const Unban& p_unban, const std::string& p_senderId) override {
-        if (!Reaches(Api::Bans::Unban, "Bans")) return;
-        DB::Call(DBIO(), Api::Bans::Unban, {p_unban.TargetID.value_or(""), "", p_senderId}, "Failed to unban");
+        Ask(Api::Bans::Unban, "Bans", {p_unban.TargetID.value_or(""), "", p_senderId}, "Failed to unban");
     }
 };
 
 struct ReportHandler final : AModerationHandler<Report> {
     void CarryOut(const Report& p_report, const std::string& p_senderId) override {
-        if (!Reaches(Api::Reports::ReportUser, "Reports")) return;
-        DB::Call(DBIO(), Api::Reports::ReportUser,
-                 {p_senderId, p_report.TargetID.value_or(""), p_report.Reason.value_or("")}, "Failed to report");
+        Ask(Api::Reports::ReportUser, "Reports",
+            {p_senderId, p_report.TargetID.value_or(""), p_report.Reason.value_or("")}, "Failed to report");
     }
 };
 
@@ -175,47 +192,15 @@ private:
     std::vector<EntityHandle<DBEntity>> m_named;
 };
 
-template <class T, bool IS_MUTED>
-struct AMuteHandler : AModerationHandler<T> {
-    void CarryOut(const T& p_command, const std::string& p_senderId) override {
-        // The backend checks the same for the other requests. No moderator can end a mute of his own.
-        const std::string_view target = View(p_command.TargetID);
-        if (target == p_senderId || LevelOf(target) > LevelOf(p_senderId)) return;
-        if (GameEntity* player = this->Game().template Find<Indices::PlayerByUser>(target))
-            player->Set<ForceMuted>(IS_MUTED);
-    }
-
-private:
-    auto LevelOf(std::string_view p_userId) const {
-        const User* record = DB::UserDBUtil::Find(this->DB(), p_userId);
-        return record ? record->GetPerms() : Backend::UserAPI::V1::EUserPerms::None;
-    }
-};
-struct ForceMuteHandler final : AMuteHandler<ForceMute, true> {};
-struct CancelForceMuteHandler final : AMuteHandler<CancelForceMute, false> {};
-
-/// A mute lasts until a moderator lifts it, but a player who stays away is destroyed. Then the World context keeps an
-/// entity that has only the user and the mute. All servers of the world have it, and the backend too.
-struct MuteKeeper : DrovSystem {
-    static constexpr auto Whom = AllOf<Players::Player, UserRef, ForceMuted, Destroyed>();
-    void Update(WorldEntity& p_leaving) {
-        WorldEntity& mute = World().CreateEntity();
-        mute.Put(p_leaving.Share<UserRef>());
-        mute.Set<ForceMuted>(true);
+struct ForceMuteHandler final : AModerationHandler<ForceMute> {
+    void CarryOut(const ForceMute& p_mute, const std::string& p_senderId) override {
+        Ask(Api::Mutes::Mute, "Mutes", {p_mute.TargetID.value_or(""), "", p_senderId}, "Failed to mute");
     }
 };
 
-/// Mutes the player again when the user comes back.
-struct MuteReturner : DrovSystem {
-    static constexpr auto Whom = AllOf<UserRef, ForceMuted>().NoneOf<Players::Player, Destroyed>();
-    void Update(WorldEntity& p_mute) {
-        const std::string_view user = View(p_mute.Get<UserRef>().UserID);
-        GameEntity* player = Game().Find<Indices::PlayerByUser>(user);
-        if (!player || !player->Is<Authority>() || player->Is<Destroyed>()) return;
-        player->Set<ForceMuted>(true);
-        // Until the player's World entity has the mute, a crash of this server could lose it.
-        const WorldEntity* shared = World().Find<Indices::WorldPlayerByUser>(user);
-        if (shared && shared->Is<ForceMuted>()) p_mute.Set<Destroyed>(true);
+struct CancelForceMuteHandler final : AModerationHandler<CancelForceMute> {
+    void CarryOut(const CancelForceMute& p_unmute, const std::string& p_senderId) override {
+        Ask(Api::Mutes::Unmute, "Mutes", {p_unmute.TargetID.value_or(""), "", p_senderId}, "Failed to unmute");
     }
 };
 
@@ -223,6 +208,8 @@ struct MuteReturner : DrovSystem {
 
 SCHEDULED(Moderation::BansListener)
 SCHEDULED(Moderation::BanApplier)
+SCHEDULED(Moderation::MutesListener)
+SCHEDULED(Moderation::MuteApplier)
 SCHEDULED(Moderation::BanHandler)
 SCHEDULED(Moderation::UnbanHandler)
 SCHEDULED(Moderation::ReportHandler)
@@ -230,5 +217,3 @@ SCHEDULED(Moderation::ForceChangeNameHandler)
 SCHEDULED(Moderation::NameChangeRequiredAdder)
 SCHEDULED(Moderation::ForceMuteHandler)
 SCHEDULED(Moderation::CancelForceMuteHandler)
-SCHEDULED(Moderation::MuteKeeper)
-SCHEDULED(Moderation::MuteReturner)

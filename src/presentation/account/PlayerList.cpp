@@ -149,8 +149,6 @@ private:
         m_banText->SetText(Translate(p_info.IsBanned ? Get().UnbanTerm : Get().BanTerm));
         m_forceMuteText->SetText(Translate(p_info.IsForceMuted ? Get().CancelForceMuteTerm : Get().ForceMuteTerm));
         m_report->SetInteractable(true);
-        // A mute counts only on the server that has the player.
-        m_forceMute->SetInteractable(p_info.IsOnSamePlayground);
         UpdateBackground();
     }
     void OnRemoved(GameEntity&, Removed<PlayerInfo>) override {}
@@ -233,7 +231,6 @@ private:
     Part<Engine::Label> m_playerName{*this, "PlayerName"};
     Part<Engine::Label> m_banText{*this, "Ban/Text"};
     Part<Engine::Label> m_forceMuteText{*this, "ForceMute/Text"};
-    Part<Drovix::UI::DrovButtonBase> m_forceMute{*this, "ForceMute"};
     Part<Drovix::UI::DrovButtonBase> m_report{*this, "Report"};
     Part<Drovix::UI::DrovButtonBase> m_teamUp{*this, "TeamUp"};
     std::optional<ColorPalette> m_background;

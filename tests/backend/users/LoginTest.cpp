@@ -203,7 +203,7 @@ TEST(Routing, LeadsToTheServerThatTheBackendNames) {
     const std::string ann = online.IdOf("Ann");
     {
         Services::Call call(online.Services.Store());
-        call.Db.Run("INSERT INTO bans VALUES (?, 'Spam', '', 0)", {ann});
+        call.Db.Run("INSERT INTO penalties VALUES (?, 'banned', 'Spam', '', 0)", {ann});
         call.Commit();
     }
     answer.reset();

@@ -95,7 +95,7 @@ TEST_F(PlayersTest, TheStageOfACinematicIsNoFooting) {
 
 TEST_F(PlayersTest, APardonedPlayerIsNotPutBackToThePlaceOfTheBan) {
     DBContext& cache = Match.Server().dB;
-    cache.ReplaceUnique<Moderation::BannedUsers>({{OnServer().Get<Users::UserRef>().UserID}});
+    cache.ReplaceUnique<Moderation::BannedUsers>({{{OnServer().Get<Users::UserRef>().UserID}}});
     Match.RunTicks(30);
     ASSERT_TRUE(OnServer().Is<Moderation::Banned>());
     ASSERT_LT(PlaceOf(OnServer()).Length(), 0.01f);

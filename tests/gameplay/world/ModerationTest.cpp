@@ -1,5 +1,6 @@
 #include "data/world/Moderation.h"
 
+#include "backend/api/Moderation.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
@@ -9,6 +10,7 @@
 #include "data/world/Spawning.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "net/inputs/InputService.h"
+#include "services/Moderation.h"
 #include "tests/TestOnline.h"
 
 namespace Drovix::Moderation {
@@ -31,6 +33,12 @@ struct Moderating : testing::Test {
         return banned && banned->Has(Online.IdOf(p_name));
     }
 
+    /// As a server does it by itself.
+    void Mute(const std::string& p_name) {
+        ASSERT_FALSE(Online.Ended(DB::Call(Online.Server().dBIO, Api::Mutes::Mute, {Online.IdOf(p_name)})).HasFailed());
+        WAIT(Online, Player(p_name).Is<ForceMuted>());
+    }
+
     TestOnline Online;
 };
 
@@ -45,7 +53,7 @@ TEST_F(Moderating, APlayerCanOnlyReport) {
     CreateInput<Report>(ann, {bo, "Cheating"});
 
     WAIT(Online, Online.Stored("SELECT reason FROM reports") == "Cheating");
-    EXPECT_EQ(Online.Stored("SELECT user FROM bans"), "");
+    EXPECT_EQ(Online.Stored("SELECT user FROM penalties"), "");
     EXPECT_EQ(Online.Stored("SELECT name FROM users WHERE name = 'Bo'"), "Bo");
     EXPECT_FALSE(Player("Bo").Is<ForceMuted>());
 }
@@ -126,7 +134,7 @@ TEST_F(Moderating, AMutedModeratorStaysSoAndABannedOneMutesNobody) {
     Contexts &ann = Join("Ann"), &bo = Join("Bo");
     Join("Cyd");
     const std::string cyd = Online.IdOf("Cyd");
-    Player("Ann").Set<ForceMuted>(true);
+    Mute("Ann");
     CreateInput<CancelForceMute>(ann, {Online.IdOf("Ann")});
     Online.RunTicks(3);
     CreateInput<ForceMute>(ann, {cyd});
@@ -144,40 +152,39 @@ TEST_F(Moderating, AMutedModeratorStaysSoAndABannedOneMutesNobody) {
     WAIT(Online, !Player("Cyd").Is<ForceMuted>());
 }
 
-TEST_F(Moderating, AMuteLastsLongerThanTheStayAndTheServer) {
-    Join("Bo");
-    Player("Bo").Set<ForceMuted>(true);
-    const auto isInWorld = [&] { return Online.Server().world.Find<Indices::WorldPlayerByUser>(Online.IdOf("Bo")); };
-    const auto stayAway = [&](int p_connection) {
-        Online.Match().Disconnect(p_connection);
+TEST_F(Moderating, AMuteLastsLongerThanTheStayAndTheServerUntilAnOperatorLiftsIt) {
+    const auto leave = [&] {
+        Online.Match().Disconnect(0);
         WAIT(Online, Player("Bo").Has<Players::PlayerDespawnTimer>());
         const uint32_t timer = Player("Bo").Get<Players::PlayerDespawnTimer>().TimerId;
         Online.Server().game.Find<Indices::Id>(timer)->Replace<Times::Timer>({});
-        WAIT(Online, !isInWorld());
+        WAIT(Online, !Online.Server().world.Find<Indices::WorldPlayerByUser>(Online.IdOf("Bo")));
     };
-    constexpr auto players = "SELECT COUNT(*) || '' FROM shared_state WHERE CAST(value AS TEXT) LIKE '%PlayerName%'";
-    constexpr auto mutes = "SELECT COUNT(*) || '' FROM shared_state WHERE CAST(value AS TEXT) LIKE '%ForceMuted%'";
-    stayAway(0);
-    WAIT(Online, Online.Stored(players) == "0" && Online.Stored(mutes) == "1");
+    const auto lift = [&] {
+        Services::LiftPenalty(Online.Services.Store(), Services::MUTED, Online.Services.Player("Bo").Email);
+    };
+    Join("Bo");
+    Mute("Bo");
+    ASSERT_NO_FATAL_FAILURE(leave());
     Online.StopServer(0);
     Online.AddServer("main");
     Join("Bo");
     WAIT(Online, Player("Bo").Is<ForceMuted>());
+    lift();
+    WAIT(Online, !Player("Bo").Is<ForceMuted>());
 
-    // Once it is lifted, nothing brings it back.
-    Online.RunTicks(5);
-    Player("Bo").Set<ForceMuted>(false);
-    WAIT(Online, Online.Stored(mutes) == "0");
-    stayAway(0);
+    Mute("Bo");
+    ASSERT_NO_FATAL_FAILURE(leave());
+    lift();
     Join("Bo");
-    EXPECT_FALSE(Player("Bo").Is<ForceMuted>());
+    WAIT(Online, !Player("Bo").Is<ForceMuted>());
 }
 
 TEST_F(Moderating, AServerKnowsTheBansFromBeforeItsStart) {
     const std::string bo = Online.IdOf("Bo");
     {
         Services::Call call(Online.Services.Store());
-        call.Db.Run("INSERT INTO bans VALUES (?, 'Spam', '', 0)", {bo});
+        call.Db.Run("INSERT INTO penalties VALUES (?, 'banned', 'Spam', '', 0)", {bo});
         call.Commit();
     }
     Online.AddServer("second");
@@ -188,7 +195,7 @@ TEST_F(Moderating, AServerKnowsTheBansFromBeforeItsStart) {
 TEST(Ban, IsolatesAPlayerWhoComesFromAnotherServerToo) {
     const Replaced options(CLIOptions::Current, {.MatchmakingDisabled = true});
     TestMatch match({ETarget::Server});
-    match.Server().dB.ReplaceUnique<BannedUsers>({{"ada"}});
+    match.Server().dB.ReplaceUnique<BannedUsers>({{{"ada"}}});
     WorldEntity& ada = match.Server().world.CreateEntity();
     ada.Add<Users::UserRef>({"ada"});
     ada.Set<Banned>(true);

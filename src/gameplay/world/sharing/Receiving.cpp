@@ -8,7 +8,6 @@
 #include "data/body/Players.h"
 #include "data/net/NetworkConfig.h"
 #include "data/replication/Snapshots.h"
-#include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "data/world/Worlds.h"
 #include "engine/Log.h"
@@ -142,10 +141,10 @@ private:
         entity->Set<ModifiedBySharedState>(true);
     }
 
-    /// The server from which a player comes may send its last changes only after this one has taken over. A mute and a
-    /// team still count then, unless they have changed here too. This server sends its own state of all else again.
+    /// The server from which a player comes may send its last changes only after this one has taken over. A team still
+    /// counts then, unless it has changed here too. This server sends its own state of all else again.
     static void PutLate(const std::string& p_json, WorldEntity& p_entity, GameEntity& p_player) {
-        uint64_t accepted = CHANGE_OF<Moderation::ForceMuted> | CHANGE_OF<Teams::TeamNameRef>;
+        uint64_t accepted = CHANGE_OF<Teams::TeamNameRef>;
         if (const auto* own = p_player.TryGet<ChangedSinceArrival>()) accepted &= ~own->ChangedComponents;
         if (const auto* own = p_player.TryGet<WorldComponentsModified>()) accepted &= ~own->ChangedComponents;
         MarkAsChanged<WorldComponentsModified>(p_player, EVERY_CHANGE & ~accepted);

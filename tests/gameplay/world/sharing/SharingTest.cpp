@@ -15,7 +15,6 @@
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/LastTeam.h"
-#include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
@@ -29,6 +28,8 @@ namespace {
 using Networking::NetworkConfigComponent;
 using Players::PlayerName;
 using Teams::TeamNameRef;
+/// A flag that servers share, and that nothing changes on a player.
+using SharedFlag = IgnoreCascadeDestroyFilter;
 
 /// Two servers that know the world and its clock.
 struct SharedWorld : testing::Test {
@@ -131,18 +132,17 @@ TEST_F(SharedWorld, AChangeIsSentOnceHoweverLongTheAnswerTakes) {
     Online.Services.Hold("world.v1.SharedState/BatchUpdate");
     player()->Set<Episodes::PartOfOneExploration>(true);
     WAIT(Online, Uploads() == uploads + 1);
-    player()->Set<Moderation::ForceMuted>(true);
+    player()->Set<SharedFlag>(true);
     Online.RunTicks(60);  // so the newer state is ready when the older one comes back
     Online.Services.Heal();
     const auto onSecond = [&] { return Second.world.Find<Indices::WorldPlayerByUser>(Online.IdOf("Ann")); };
-    WAIT(Online, onSecond()->Is<Moderation::ForceMuted>());
+    WAIT(Online, onSecond()->Is<SharedFlag>());
     WAIT(Online, IsSettled());
     EXPECT_EQ(Uploads(), uploads + 2);
 }
 
-TEST_F(SharedWorld, AMuteAndATeamFromTheLastMomentOnAnotherServerStillCount) {
+TEST_F(SharedWorld, ATeamFromTheLastMomentOnAnotherServerStillCounts) {
     using Episodes::InExploration;
-    using Moderation::ForceMuted;
     const std::string ann = Online.IdOf("Ann");
     WorldEntity& onSecond = Second.world.CreateEntity();
     onSecond.Add<Users::UserRef>({ann});
@@ -162,28 +162,25 @@ TEST_F(SharedWorld, AMuteAndATeamFromTheLastMomentOnAnotherServerStillCount) {
 
     // This server, too, has something to send at that moment.
     player()->Set<Episodes::PartOfOneExploration>(true);
-    onSecond.Set<ForceMuted>(true);
     onSecond.Replace<TeamNameRef>({"Larks"});
     onSecond.Set<InExploration>(true);
-    WAIT(Online, player()->Is<ForceMuted>());
     WAIT(Online, player()->Get<TeamNameRef>().TeamName == "Larks");
-    // The first state of this server may not have them yet.
+    // The first state of this server may not have it yet.
     WAIT(Online, !onSecond.Is<InExploration>());
     WAIT(Online, onSecond.Is<Episodes::PartOfOneExploration>());
-    WAIT(Online, onSecond.Is<ForceMuted>());
     WAIT(Online, onSecond.Get<TeamNameRef>().TeamName == "Larks");
     EXPECT_FALSE(player()->Is<InExploration>());
 
-    // A moderator here has lifted the mute before the other server's next state arrives. Each server sends its change,
+    // The player has changed the team here before the other server's next state arrives. Each server sends its change,
     // and then this one corrects the other.
     WAIT(Online, areSettled());
     const int uploads = Uploads();
-    player()->Set<ForceMuted>(false);
+    player()->Replace<TeamNameRef>({"Owls"});
     onSecond.Set<InExploration>(true);
     WAIT(Online, Uploads() >= uploads + 3);
     WAIT(Online, !onSecond.Is<InExploration>());
-    WAIT(Online, !onSecond.Is<ForceMuted>());
-    EXPECT_FALSE(player()->Is<ForceMuted>());
+    WAIT(Online, onSecond.Get<TeamNameRef>().TeamName == "Owls");
+    EXPECT_EQ(player()->Get<TeamNameRef>().TeamName, "Owls");
 }
 
 TEST_F(SharedWorld, FriendsWhoWereInAMatchOnAnotherServerAreOneTeamAgain) {
@@ -356,26 +353,26 @@ TEST_F(RestartedServer, LearnsWhatHappenedAfterItsBackup) {
     std::string backup;
     Online.Server().dB.ReplaceUnique<LastBackup>({-1e6f});
     WAIT(Online, Has(backup = ReadDeviceFile(*CLIOptions::BackupPath()).value_or(""), "Bob"));
-    Find(Ann)->Set<Moderation::ForceMuted>(true);
+    Find(Ann)->Set<SharedFlag>(true);
     SendBobAway();
-    WAIT(Online, Has(Shared(), "ForceMuted"));
+    WAIT(Online, Has(Shared(), "IgnoreCascadeDestroyFilter"));
     WAIT(Online, !Has(Shared(), "Bob"));
     Online.StopServer(0);
     WriteDeviceFile(*CLIOptions::BackupPath(), backup);
 
     Contexts& server = Online.AddServer("main");
     ASSERT_TRUE(Find(Bob));
-    ASSERT_FALSE(Find(Ann)->Is<Moderation::ForceMuted>());
+    ASSERT_FALSE(Find(Ann)->Is<SharedFlag>());
     WAIT(Online, server.State<Sharing>().HasFullState);
     Online.RunTicks(2);
     EXPECT_FALSE(Find(Bob));
     ASSERT_TRUE(Find(Ann));
-    EXPECT_TRUE(Find(Ann)->Is<Moderation::ForceMuted>());
+    EXPECT_TRUE(Find(Ann)->Is<SharedFlag>());
 }
 
 TEST_F(RestartedServer, TellsWhatHappenedWhileTheBackendWasAway) {
     Online.Services.Stop();
-    Find(Ann)->Set<Moderation::ForceMuted>(true);
+    Find(Ann)->Set<SharedFlag>(true);
     Find(Ann)->Replace<TeamNameRef>({"Larks"});
     SendBobAway();
     Online.StopServer(0);
@@ -387,11 +384,11 @@ TEST_F(RestartedServer, TellsWhatHappenedWhileTheBackendWasAway) {
     Contexts& server = Online.AddServer("main");
     WAIT(Online, server.State<Sharing>().HasFullState);
     EXPECT_FALSE(server.world.Find<Indices::WorldPlayerByUser>(Bob));
-    for (const char* news : {"ForceMuted", "Larks"}) WAIT(Online, Has(Shared(), news));
+    for (const char* news : {"IgnoreCascadeDestroyFilter", "Larks"}) WAIT(Online, Has(Shared(), news));
     WAIT(Online, !Has(Shared(), "Bob"));
     WAIT(Online, Online.Stored("SELECT team FROM players WHERE team = 'Larks'") != "");
     WAIT(Online, !IsInTable(Bob));
-    EXPECT_TRUE(Find(Ann)->Is<Moderation::ForceMuted>());
+    EXPECT_TRUE(Find(Ann)->Is<SharedFlag>());
     EXPECT_EQ(Find(Ann)->Get<TeamNameRef>().TeamName, "Larks");
 }
 
