@@ -6,6 +6,7 @@
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
+#include "core/components/TimeComponents.h"
 #include "core/components/ViewComponents.h"
 #include "core/loop/GameRoles.h"
 #include "core/systems/Scheduled.h"
@@ -14,6 +15,7 @@
 #include "data/ai/Arena.h"
 #include "data/backend/Channels.h"
 #include "data/body/Players.h"
+#include "data/combat/Health.h"
 #include "data/combat/Weapons.h"
 #include "data/meta/Cards.h"
 #include "data/meta/Leveling.h"
@@ -234,6 +236,17 @@ static void RemoveRemains(GameContext& p_game) {
         if (std::ranges::all_of(entity.Numbers(), saysNothing)) p_game.Destroy(entity);
 }
 
+/// Nobody is there yet: the clients must first notice the restart, and load the world again. Meanwhile, the others
+/// would knock out players who were in the middle of a fight.
+static void ShieldPlayers(GameContext& p_game) {
+    using Combat::Damages::Immortal;
+    constexpr auto TIME_TO_RETURN = Times::Duration::FromSeconds(15);
+    const uint32_t end = p_game.UniqueOrDefault<Times::Tick>().Current + TIME_TO_RETURN.Ticks;
+    for (GameEntity& player :
+         p_game.GetGroup(AllOf<Players::Player, Episodes::InExploration>().NoneOf<AI::PlayerBot, Immortal>()))
+        player.Add<Immortal>({end});
+}
+
 void LoadBackup(Contexts& p_server) {
     if (CLIOptions::OnlineBackup()) {
         JDebug::LogWarning(
@@ -251,6 +264,7 @@ void LoadBackup(Contexts& p_server) {
     RemoveWhatContentLacks(p_server.game);
     Modifiers::ModifierHelpers::RestoreMaxima(p_server);
     FollowTemplates(p_server, former);
+    ShieldPlayers(p_server.game);
 }
 
 Engine::Routine ClaimBackup() {

@@ -144,6 +144,17 @@ TEST_F(WorldBackupTest, AServerThatCannotLockItsFileSaysSoAndStarts) {
     EXPECT_TRUE(Match.Log.Contains(".lock can't be locked: Is a directory"));
 }
 
+TEST_F(WorldBackupTest, NobodyInAMatchCanBeHurtUntilTheClientsAreBack) {
+    GameEntity& player = Create(100);
+    player.Set<Players::Player>(true);
+    player.Set<Episodes::InExploration>(true);
+    SaveNow();
+    const uint32_t saved = Match.Server().game.Unique<Times::Tick>().Current;
+    const auto* shield = Restart().Find<Indices::Id>(IdOf(player))->TryGet<Combat::Damages::Immortal>();
+    ASSERT_TRUE(shield);
+    EXPECT_GT(shield->EndTick, saved);
+}
+
 TEST_F(WorldBackupTest, AValueIsSavedWithoutItsModifiers) {
     using namespace Modifiers;
     GameEntity& entity = Create(100);
