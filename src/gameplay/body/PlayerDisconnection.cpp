@@ -1,6 +1,4 @@
 // A player stays for a while after its connection was lost, so that the user finds it unchanged.
-#include <algorithm>
-
 #include "backend/users/Whitelist.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
@@ -53,11 +51,11 @@ struct PlayerDespawnerTimerStarter : DrovSystem {
     static constexpr auto Whom = AllOf<Player, PlayerDisconnected, Authority>().NoneOf<PlayerDespawnTimer>();
 
     void Update(GameEntity& p_player) {
-        // Another server may have written the tick before the world's clock was restarted. With such a start, the timer
-        // would never end.
-        const uint32_t start = std::min(p_player.Get<PlayerDisconnected>().Tick, TimeHelpers::Now(Role()));
         GameEntity& timer = Game().CreateEntity();
-        timer.Add<Times::Timer>({start, p_player.Has<InFTUe>() ? FTUE_DESPAWN_DURATION : DESPAWN_DURATION});
+        // The player's own tick may come from another server, whose clock can be hours behind. Then a player who comes
+        // from there would be despawned before the client has called here, and would lose the team.
+        timer.Add<Times::Timer>(
+            {TimeHelpers::Now(Role()), p_player.Has<InFTUe>() ? FTUE_DESPAWN_DURATION : DESPAWN_DURATION});
         timer.Add<CascadeDestroyed>({p_player.Get<Id>().Value});
         p_player.Add<PlayerDespawnTimer>({timer.Get<Id>().Value});
     }

@@ -124,10 +124,11 @@ TEST_F(PlayersTest, WhoComesBackInTimeFindsItsPlayer) {
     EXPECT_NEAR(PlaceOf(OnServer()).Z, 10, 0.01f);
 }
 
-TEST_F(PlayersTest, WhoStaysAwayIsDespawnedEvenWithATickFromTheFuture) {
+TEST_F(PlayersTest, WhoStaysAwayIsDespawnedAfterTheSameTimeWhateverTheClockOfTheLastServer) {
+    Match.RunTicks(60);
     const uint32_t id = IdOf(OnServer());
     OnServer().Add<InFTUe>({});
-    OnServer().Add<PlayerDisconnected>({1'000'000});
+    OnServer().Add<PlayerDisconnected>({1});
     Match.Connection()->Remove<Users::UniqueUserRef>();
     Match.RunTicks(299);
     EXPECT_TRUE(Find(Match.Server(), 0));

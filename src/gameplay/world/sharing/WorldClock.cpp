@@ -82,7 +82,7 @@ struct WorldClockSync : DrovSystem {
             return;
         }
 
-        const bool isJoining = !std::exchange(m_hasJoined, true) || std::exchange(m_wasAway, false);
+        const bool isJoining = !std::exchange(m_hasJoined, true);
         const int64_t drift = std::abs((int64_t{tick} - *expected) / TimeHelpers::SecondsToTicks(1));
         // A leader that has restarted continues with the world's tick. With its own low tick it would set back all
         // others, and their timers would stand still for hours.
@@ -103,25 +103,16 @@ private:
 
     /// The time of this machine, as if nobody had set its clock since the leader wrote that one. The leader soon writes
     /// a new one, if its own clock was set too. Without this, all timers would jump until then, and matches would end.
-    /// When nothing comes, only this machine has slept or was wrong. Then the server joins the world's clock again:
-    /// otherwise, players who go from here to another server would seem to be long gone there.
     int64_t TimeSince(const WorldClock& p_clock) {
-        constexpr uint32_t PATIENCE_TICKS = 30 * 30;
         const int64_t now = ClockAPI::GetTimestamp();
-        const uint32_t ran = Game().Unique<Times::LocalTick>().Current;
         const double running = Engine::SecondsSinceStart();
         const int64_t jump =
             now - std::exchange(m_time, now) - static_cast<int64_t>(running - std::exchange(m_running, running));
         const std::pair written(p_clock.Timestamp, p_clock.Tick);
-        if (std::exchange(m_written, written) != written) {
+        if (std::exchange(m_written, written) != written)
             m_jumps = 0;
-        } else if (std::abs(jump) > MAX_FOLLOWER_DRIFT) {
+        else if (std::abs(jump) > MAX_FOLLOWER_DRIFT)
             m_jumps += jump;
-            m_jumpedAt = ran;
-        } else if (m_jumps != 0 && ran - m_jumpedAt > PATIENCE_TICKS) {
-            m_jumps = 0;
-            m_wasAway = true;
-        }
         return now - m_jumps;
     }
 
@@ -166,12 +157,11 @@ private:
         return newest;
     }
 
-    bool m_hasJoined = false, m_wasAway = false;
+    bool m_hasJoined = false;
     // How this machine's clock went since the leader wrote the world's.
     std::pair<int64_t, uint32_t> m_written;
     int64_t m_time = 0, m_jumps = 0;
     double m_running = 0;
-    uint32_t m_jumpedAt = 0;  ///< by the ticks that this server has run
 };
 
 }

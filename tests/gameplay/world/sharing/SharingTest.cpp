@@ -459,27 +459,6 @@ TEST(WorldClock, TimersGoOnWhenTheClocksOfTheMachinesAreSet) {
     }
 }
 
-TEST(WorldClock, AServerWhoseMachineHasSleptJoinsTheWorldAgainAndItsTimersGoOn) {
-    int64_t time = 1'000'000;
-    const Replaced clock(ClockAPI::GetTimestamp, [&] { return time; });
-    const Replaced options(CLIOptions::Current, {.ServerName = "other", .WorldLeader = "main"});
-    TestMatch match({ETarget::Server});
-    match.RunTicks(1);
-    match.Server().world.ReplaceUnique<WorldClock>({time, 500'000});
-    match.RunTicks(1);
-    GameEntity& timed = match.Server().game.CreateEntity();
-    timed.Add<Times::Timer>({500'000, {9000}});
-    const auto runSeconds = [&](int p_seconds) {
-        for (int second = 0; second < p_seconds; ++second, ++time) match.RunTicks(30);
-    };
-    time += 3600;
-    runSeconds(20);
-    EXPECT_LT(TimeHelpers::Now(match.Server()), 501'000u) << "the clocks of all machines may have been set";
-    runSeconds(20);
-    EXPECT_GE(TimeHelpers::Now(match.Server()), 500'000u + 3600 * 30);
-    EXPECT_EQ(TimeHelpers::GetElapsed(timed.Get<Times::Timer>(), match.Server()).Ticks, 40 * 30);
-}
-
 TEST(WorldClock, TimersKeepTheirTimeWhenAServerStartsBeforeTheLeadersClockIsRight) {
     constexpr int64_t TIME = 1'000'000;
     const Replaced clock(ClockAPI::GetTimestamp, [] { return TIME; });
