@@ -20,6 +20,8 @@
 #include "presentation/avatars/AnimatorView.h"
 #include "presentation/combat/weapons/WeaponChoices.h"
 #include "presentation/rendering/CameraHolders.h"
+#include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/pins/Pins.h"
 #include "tests/TestFight.h"
 #include "tests/TestHands.h"
 #include "tests/support/TestFolder.h"
@@ -478,6 +480,21 @@ TEST(KOFeedbackOverlayView, IsNotForTheKnockOutByAFriendWhoHitTheSameEnemy) {
         EXPECT_EQ(badge->Alpha() > 0, last == 0);
         fight.OnServer(1).Replace<CurrentHealth>({100});
         fight.Match.RunTicks(10);
+    }
+}
+
+TEST(RevivingView, ShowsAFriendWhoFallsOutOfSightUnlessHeIsFarAway) {
+    TestFight fight({"occult", "occult"});
+    FinishLoads(fight);
+    const auto pins = fight.Match.Client(0).uI.GetGroup(AllOf<Pins::PinFollowGameEntity, Pins::PinHold>());
+    for (const float distance : {100.f, 10.f}) {
+        fight.Place(1, {0, 0, -distance});
+        fight.OnServer(1).Replace<CurrentHealth>({0});
+        fight.Match.RunTicks(30);
+        ASSERT_EQ(pins.size(), 1u);
+        for (const UIEntity& pin : pins) EXPECT_EQ(Drovix::UI::IsDisplayed(&pin), distance < 50) << distance;
+        fight.OnServer(1).Replace<CurrentHealth>({100});
+        fight.Match.RunTicks(15);
     }
 }
 

@@ -1,4 +1,5 @@
 // The pin over a knocked-out friend. While the player holds it, each tick asks the server to revive the friend.
+#include "core/views/WorldTransformComputer.h"
 #include "data/body/Following.h"
 #include "data/combat/Health.h"
 #include "data/combat/Revive.h"
@@ -37,6 +38,7 @@ class RevivingView final : public GameView<RevivingSettings> {
             UIEntity& pin = m_revivePin.Create(Role().uI, Get().RevivePinTemplate);
             pin.Add<GameEntityRef>({id});
             pin.Add<Pins::PinFollowGameEntity>({id, Get().RevivePinAnchor});
+            pin.Add<Drovix::UI::Displayable>({IsNear()});
         }
         RefreshHoldTime(*m_revivePin.Get());
         if (!m_revivePin.Get()->Is<PinHolding>()) return m_beingRevivedPin.Destroy();
@@ -47,6 +49,13 @@ class RevivingView final : public GameView<RevivingSettings> {
     bool CanBeRevived() const {
         const GameEntity* helper = Player();
         return helper && Entity().Has<KnockedOut>() && !helper->Has<KnockedOut>() && AreOfOneFaction(*helper, Entity());
+    }
+
+    /// A friend out of sight is shown at the edge of the screen for a while, but only one who can be reached in time.
+    bool IsNear() const {
+        constexpr float REACH = 30;
+        using WorldTransformComputer::GetWorldPosition;
+        return Distance(GetWorldPosition(&Entity()), GetWorldPosition(Player())) < REACH;
     }
 
     void RefreshHoldTime(UIEntity& p_pin) const {
