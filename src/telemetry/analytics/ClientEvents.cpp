@@ -307,7 +307,8 @@ template <class TEvent>
 struct ACinematicEventCreator : Engine::Component {
     void OnStart() override {
         m_client = Views::RoleBehind(Owner());  // at the end, nobody shows the sequence any more
-        if (m_client) Report<TEvent>(*m_client);
+        // After a lost connection, the player sees the same cinematic again.
+        if (m_client && !std::exchange(m_client->State<Told>().IsTold, true)) Report<TEvent>(*m_client);
     }
     void OnDestroy() override {
         if (m_client && IsEndOfFirstStart(*m_client))
@@ -316,13 +317,17 @@ struct ACinematicEventCreator : Engine::Component {
     virtual bool IsEndOfFirstStart(Contexts&) const { return true; }
 
 private:
+    struct Told {
+        bool IsTold = false;
+    };
     Contexts* m_client = nullptr;
 };
 
 struct FTUECinematic1EventCreator final : ACinematicEventCreator<FTUECinematic1Event> {
+    /// Without a player, the connection was lost, and the cinematic isn't over.
     bool IsEndOfFirstStart(Contexts& p_client) const override {
         const GameEntity* player = LocalPlayerOf(p_client.game);
-        return !player || !player->Has<Cinematics::CinematicRef>();
+        return player && !player->Has<Cinematics::CinematicRef>();
     }
 };
 struct FTUECinematic2EventCreator final : ACinematicEventCreator<FTUECinematic2Event> {};

@@ -5,6 +5,7 @@
 
 #include "core/device/KeyStore.h"
 #include "core/life/TimeHelpers.h"
+#include "core/views/ObjectView.h"
 #include "data/ai/Arena.h"
 #include "data/audio/Sounds.h"
 #include "data/audio/Voice.h"
@@ -20,6 +21,8 @@
 #include "data/telemetry/SessionEvents.h"
 #include "data/world/Spawning.h"
 #include "data/world/Worlds.h"
+#include "engine/ComponentTypes.h"
+#include "engine/Loop.h"
 #include "engine/Provided.h"
 #include "telemetry/analytics/AnalyticsUtil.h"
 #include "telemetry/analytics/CollectionService.h"
@@ -317,6 +320,25 @@ TEST(Analytics, AMatchCountsOnceForAPlayerWhoComesBackToIt) {
             EXPECT_EQ(hasSent("Analytics.SecondSessionStart"), isSecond);
             EXPECT_EQ(hasSent("Analytics.SecondSessionEnd"), isSecond);
         }
+    }
+}
+
+TEST(Analytics, ALostConnectionInTheOpeningTellsItNeitherAgainNorAsOver) {
+    TestOnline online;
+    Contexts& client = online.AddClient();
+    const auto count = [&]<class T>(T) { return std::ssize(client.analytics.GetGroup(AllOf<T>())); };
+    for (const bool isLost : {true, false}) {
+        GameEntity& player = client.game.CreateEntity();
+        player.Set<Players::LocalPlayer>(true);
+        Engine::Object& sequence = Engine::Object::Create("Opening");
+        sequence.Add<Views::EntityView>().Link(client, &player);
+        Engine::ComponentTypes::Find("FTUECinematic1EventCreator")->Add(sequence);
+        Engine::RunFrame(0);
+        if (isLost) client.game.Destroy(player);
+        sequence.Destroy();
+        Engine::RunFrame(0);
+        EXPECT_EQ(count(Events::FTUECinematic1Event()), 1);
+        EXPECT_EQ(count(Events::FTUEEndOfFTUEEvent()), !isLost);
     }
 }
 
