@@ -122,6 +122,19 @@ TEST_F(ControlsTest, MenusStackStopTheWalkingAndGiveItBack) {
     EXPECT_EQ(Match.Errors(), "");
 }
 
+TEST_F(ControlsTest, AMenuIsFilledInItsFirstPictureAndTheLastOneStaysUntilThen) {
+    Hold({EKey::Escape});
+    Feed::Touch(0, FindTouchable("Controls")->Point);
+    Feed::Lift(0);
+    int ticks = 0;
+    for (; !Shows("Turning speed") && ticks < 20; ++ticks) {
+        EXPECT_TRUE(Shows("Log out")) << ticks;
+        RunTicks(1);
+    }
+    EXPECT_LT(ticks, 8);
+    EXPECT_TRUE(Shows("180"));
+}
+
 TEST_F(ControlsTest, ASliderMovedWhileCrouchingKeepsTheOtherSettings) {
     using namespace Avatars::Animation;
     OnServer().Replace<AvatarPose>({EPose::Crouch});

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "core/components/Components.h"
+#include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
 #include "data/ui/Menus.h"
 #include "data/world/Users.h"
@@ -31,8 +32,15 @@ struct CurrentMenuUpdater : DrovSystem {
     }
 };
 
+/// A new menu gets its view in the tick after this, and the parts of the view are filled in the next picture. Until
+/// then, the player sees what was there before: neither an empty menu, nor the world between two menus.
+static bool CanBeSeen(const UIEntity* p_menu) {
+    return p_menu && (p_menu->Has<Views::ViewPrefabInstance>() || !p_menu->Has<Views::ClientViewPrefab>());
+}
+
 struct HideOrDestroyPreviousMenu : DrovSystem {
     static constexpr auto Whom = AllOf<Menu>().NoneOf<CurrentMenu>();
+    bool IsReady() { return CanBeSeen(UI().UniqueEntity<CurrentMenu>()); }
     void Update(UIEntity& p_menu) {
         SetDisplayed(p_menu, false);
         if (!p_menu.Get<Menu>().KeepsInHistory) p_menu.Set<Destroyed>(true);
@@ -41,7 +49,9 @@ struct HideOrDestroyPreviousMenu : DrovSystem {
 
 struct ShowCurrentMenu : DrovSystem {
     static constexpr auto Whom = AllOf<CurrentMenu>();
-    void Update(UIEntity& p_menu) { SetDisplayed(p_menu, true); }
+    void Update(UIEntity& p_menu) {
+        if (CanBeSeen(&p_menu)) SetDisplayed(p_menu, true);
+    }
 };
 
 struct BackToPreviousMenuHandler : CommandHandler<BackToPreviousMenu> {
