@@ -203,7 +203,9 @@ bool CanHostSession(Call& p_call, const GameServer& p_server) {
 const GameServer* StartSession(Call& p_call, bool p_isFlush) {
     for (const GameServer& server : p_call.Catalogue.World.Servers) {
         if (!CanHostSession(p_call, server)) continue;
-        if (!p_isFlush && RestsUntil(p_call, server.Name) > p_call.Now) continue;
+        // A longer rest than usual is from before somebody has set the clock back.
+        const int64_t rest = RestsUntil(p_call, server.Name) - p_call.Now;
+        if (!p_isFlush && rest > 0 && rest <= p_call.Catalogue.World.RestSeconds * SECOND) continue;
         const std::vector<std::string> users = NextPlayers(p_call, p_isFlush);
         if (users.empty()) return nullptr;
         p_call.Db.Run("INSERT INTO sessions (server, started) VALUES (?, ?)", {server.Name, p_call.Now});

@@ -1,6 +1,7 @@
 #include "services/VoiceRelay.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "services/Secrets.h"
 
@@ -146,9 +147,11 @@ void VoiceRelay::Forward(const Member& p_speaker, const Spoken& p_spoken, int64_
 }
 
 /// Silent members lose their seats, but are remembered as long as one of their logins is valid. Otherwise an old login
-/// could come back.
+/// could come back. A member who was last heard in the future was heard before somebody has set the clock back.
 void VoiceRelay::ForgetSilent(int64_t p_now) {
-    const auto isSilent = [&](const Member& p_member) { return p_now - p_member.LastHeard > SILENCE_SECONDS; };
+    const auto isSilent = [&](const Member& p_member) {
+        return std::abs(p_now - p_member.LastHeard) > SILENCE_SECONDS;
+    };
     std::erase_if(m_userAt, [&](const auto& p_entry) { return isSilent(m_members.at(p_entry.second)); });
     for (auto& [user, member] : m_members)
         if (isSilent(member)) Reseat(member, {}, p_now);

@@ -121,6 +121,14 @@ TEST_F(VoiceRelayTest, RightsEndAlsoInAChannelWhereNobodyHasValidOnes) {
     EXPECT_TRUE(joinAndSpeak(NOW + 3600).empty()) << "after both were away, nobody remembers the channel";
 }
 
+TEST_F(VoiceRelayTest, WhoHasLeftIsForgottenAlsoWhenTheClockIsSetBack) {
+    Join(Login("Ann"), Right("Ann"));
+    Join(Login("Bo"), Right("Bo"));
+    constexpr int64_t BEFORE = NOW - 3600;
+    Join(Login("Ann"), Right("Ann"), BEFORE);
+    EXPECT_TRUE(HearersOf("Ann", BEFORE).empty());
+}
+
 TEST_F(VoiceRelayTest, AClientMayTellAPlaceOnlyNearTheOneThatTheServerSaw) {
     const auto near = [](float p_x) { return Voip::Rights{.MaySpeak = true, .Range = 40, .Place = {p_x, 0, 0}}; };
     Join(Login("Ann"), Right("Ann", near(0)), NOW, {10, 0, 0});

@@ -267,6 +267,17 @@ TEST_F(Worlds, ServersHearWhetherOneIsFreeAndWhichMatchIsDecided) {
     EXPECT_EQ(sessions()["sessions"][0]["is_decided"], false) << "it is the next match";
 }
 
+TEST_F(Worlds, NoServerRestsForHoursWhenTheClockIsSetBack) {
+    const auto north = Run("north");
+    Queue("fixers", "a", {m_ann});
+    Flush();
+    m_server.Ask("world.v1.Sessions/SessionEnded", On("north"));
+    m_services.Skip(-3600s);
+    Queue("fixers", "b", {m_bob});
+    m_services.Skip(1000s);
+    EXPECT_EQ(SessionOn("north"), Ids({m_bob.Id}));
+}
+
 TEST_F(Worlds, ASessionOutlivesARestartButNotTheLossOfItsServer) {
     auto north = Run("north");
     Queue("fixers", "a", {m_ann});
