@@ -5,6 +5,7 @@
 //     BOTS=18 STORY=1 build/gameplay_ai_bench --benchmark_filter=Match/7/    # nine against nine, with its course
 //     FOLLIES=1 build/gameplay_ai_bench --benchmark_filter=Match/7/    # each silly deed of a bot, and its place
 //     NEWCOMER=1 build/gameplay_ai_bench    # the player is not idle: it plays as one would the first time
+//     FIRST=122 SEEDS=1 STORY=1 build/gameplay_ai_bench --benchmark_filter=Balance    # one of many matches, again
 //     MINUTES=3 NEWCOMER=1 build/gameplay_ai_bench --benchmark_filter=Balance    # only the first minutes of a newcomer
 #include <benchmark/benchmark.h>
 #include <sys/wait.h>
@@ -273,6 +274,7 @@ struct Outcome {
 Outcome PlayedBy(int32_t p_seed) {
     TestArena arena(p_seed, Setting("BOTS", 19));
     Story story(arena);
+    story.IsTold = Setting("STORY", 0);
     Play(arena, story, p_seed, [&] { arena.Match.RunTicks(); });
     const bool occultWins = arena.CoreOf("occult"), hasEnded = !occultWins || !arena.CoreOf("fixers");
     const uint32_t winner = arena.FactionId(occultWins ? "occult" : "fixers");
@@ -295,8 +297,9 @@ std::vector<Outcome> PlayAll(int32_t p_matches, int32_t p_jobs) {
     if (::pipe(pipe) != 0) throw std::runtime_error("No pipe for the results of the matches");
     std::vector<Outcome> outcomes;
     std::fflush(stdout);
-    for (int32_t seed = 1, running = 0; std::ssize(outcomes) < p_matches;) {
-        if (seed <= p_matches && running < p_jobs) {
+    const int32_t first = Setting("FIRST", 1);
+    for (int32_t seed = first, running = 0; std::ssize(outcomes) < p_matches;) {
+        if (seed < first + p_matches && running < p_jobs) {
             if (fork() == 0) {
                 const Outcome outcome = PlayedBy(seed);
                 _exit(write(pipe[1], &outcome, sizeof(outcome)) != sizeof(outcome));

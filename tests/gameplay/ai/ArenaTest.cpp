@@ -78,6 +78,29 @@ TEST(Arena, BuildingsStandAnEarlyAttackBetterThanALateOne) {
     EXPECT_GT(ofTurret, 2 * earlyOfTurret);
 }
 
+/// Otherwise one failed attack after the other could leave a match dull for many minutes.
+TEST(Arena, BuildingsGetWeakerUntilOneHasSuffered) {
+    TestArena arena(1, 0);
+    Configure<ArenaConfigComponent>(arena.Server(), [](auto& p_config) { p_config.FirstWaveDelay = {1'000'000}; });
+    GameEntity& match = *arena.Game().UniqueEntity<Episodes::Episode>();
+    Times::Timer timer = match.Get<Times::Timer>();
+    timer.StartTick -= 10 * 60 * 30;
+    match.Replace(timer);
+    GameEntity& core = *arena.CoreOf("occult");
+    const auto damageAfter = [&](int p_seconds) {
+        arena.Match.RunTicks(30 * p_seconds);
+        return Combat::CombatUtility::GetReceivedDamage(core, {100});
+    };
+    const float usual = damageAfter(1);
+    const auto lose = [&](float p_share) {
+        core.Change<CurrentHealth>([&](auto& p_health) { p_health.Value -= p_share * core.Get<Health>().Value; });
+    };
+    lose(0.05f);
+    EXPECT_GT(damageAfter(150), 3 * usual);
+    lose(0.11f);
+    EXPECT_LT(damageAfter(1), 2 * usual);
+}
+
 TEST(Arena, AWaveThatMeetsNobodyBringsDownTurretAndCore) {
     TestArena arena(1, 0);
     GameContext& game = arena.Game();

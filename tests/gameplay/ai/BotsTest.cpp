@@ -7,6 +7,7 @@
 #include "data/meta/Loots.h"
 #include "data/realm/PointOfInterest.h"
 #include "data/world/Matchmaking.h"
+#include "gameplay/ai/arena/Stalemate.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "tests/gameplay/ai/Duel.h"
@@ -207,6 +208,25 @@ TEST_F(ABot, RunsFromAGuardedCoreToATurretWithoutTurningBack) {
     const Vector3 core = PlaceOf(*Arena.CoreOf("occult")), ahead = (PlaceOf(turret) - core).Normalized();
     Bot->Replace<Position>({Pathfinding::PathfindingUtil::NearestWalkable(Arena.Game(), core + 12 * ahead)});
     EXPECT_TRUE(Within(25, [&] { return Distance(PlaceOf(*Bot), PlaceOf(turret)) < 22; }));
+}
+
+TEST_F(ABot, ShootsAtTheCoreFromAfarWhenNoBuildingHasSufferedForLong) {
+    GameEntity& match = *Arena.Game().UniqueEntity<Episodes::Episode>();
+    match.Set<Arena::FixersAttackFirst>(true);
+    Times::Timer timer = match.Get<Times::Timer>();
+    timer.StartTick -= 560 * 30;  // in their seventh turn
+    match.Replace(timer);
+    GameEntity& core = *Arena.CoreOf("occult");
+    const Vector3 ahead = (Vector3{160, 14, 160} - PlaceOf(core)).Normalized();
+    const auto isHitFromAfar = [&] {
+        Bot->Replace<Position>(
+            {Pathfinding::PathfindingUtil::NearestWalkable(Arena.Game(), PlaceOf(core) + 32 * ahead)});
+        return Within(3, [&] { return core.Get<CurrentHealth>().Value < core.Get<Health>().Value; });
+    };
+    EXPECT_FALSE(isHitFromAfar());
+    Arena.Server().State<Arena::Stalemate>().Seconds.resize(120,
+                                                            Arena.Server().State<Arena::Stalemate>().Seconds.back());
+    EXPECT_TRUE(isHitFromAfar());
 }
 
 TEST(PlayerBots, LeaveASideWithTooManyPlayersAlsoWhenTheOtherSideHasRoom) {

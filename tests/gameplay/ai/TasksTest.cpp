@@ -205,10 +205,10 @@ TEST_F(ATask, KnowsWhoHasHitAndFromWhere) {
 TEST_F(ATask, KnowsWhenItsSideAttacks) {
     GameEntity& episode = *Arena.Game().UniqueEntity<Episodes::Episode>();
     episode.Set<Arena::FixersAttackFirst>(false);
-    const auto isTurn = [&](float p_first, float p_length, float p_growth) {
+    const auto isTurn = [&](float p_first, float p_length, float p_growth, float p_longest = 1000) {
         const float now = EpisodeUtil::TryGetTimeInExploration(Arena.Server())->Seconds();
-        return Run(Format(R"({"IsTurnToAttack": {"FirstTurn": %g, "Length": %g, "Growth": %g}})", now + p_first,
-                          p_length, p_growth))
+        return Run(Format(R"({"IsTurnToAttack": {"FirstTurn": %g, "Length": %g, "Growth": %g, "Longest": %g}})",
+                          now + p_first, p_length, p_growth, p_longest))
             .has_value();
     };
     EXPECT_FALSE(isTurn(100, 60, 0));  // before the first turn
@@ -216,7 +216,8 @@ TEST_F(ATask, KnowsWhenItsSideAttacks) {
     EXPECT_FALSE(isTurn(-90, 60, 0));  // the turn of the other side
     EXPECT_TRUE(isTurn(-150, 60, 0));
     EXPECT_FALSE(isTurn(-210, 60, 0));
-    EXPECT_TRUE(isTurn(-210, 60, 30));  // the third one lasts until 270
+    EXPECT_TRUE(isTurn(-210, 60, 30));       // the third one lasts until 270
+    EXPECT_FALSE(isTurn(-210, 60, 30, 60));  // unless no turn may be that long
     episode.Set<Arena::FixersAttackFirst>(true);
     EXPECT_FALSE(isTurn(-30, 60, 0));
     EXPECT_TRUE(isTurn(-90, 60, 0));

@@ -14,6 +14,7 @@
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
 #include "gameplay/ai/arena/ArenaUtil.h"
+#include "gameplay/ai/arena/Stalemate.h"
 
 namespace Drovix::Arena {
 
@@ -117,19 +118,53 @@ private:
 };
 
 /// A core gets weaker from minute to minute, and a turret once, soon after the start. So an early attack rarely ends a
-/// match or destroys a turret, and a late one does.
+/// match or destroys a turret, and a late one does. When no building has suffered for some time, all of them get weaker
+/// until one does.
 struct BuildingWeakener : DrovSystem {
     static constexpr auto Whom = AnyOf<Core, Turret>();
 
-    void Update(GameEntity& p_building) {
+    void UpdateAll(GameEntities p_buildings) {
         const auto exploring = EpisodeUtil::TryGetTimeInExploration(Role());
         if (!exploring) return;
         const auto& config = Config().Unique<ArenaConfigComponent>();
         const float minutes = std::floor(exploring->Seconds() / 60);
+        NoteHealth(p_buildings, minutes < FIRST_STALEMATE);
         const float ofTurret = *exploring < config.FirstTurretDuration ? config.FirstTurretDamage : 1;
         const float ofCore = config.FirstCoreDamage + minutes * config.CoreDamageGrowth;
-        p_building.ReplaceIfDifferent<ReceivedDamageMultiplier>(
-            {.BaseDamageReduction = p_building.Is<Core>() ? ofCore : ofTurret});
+        const float ofAll = WeaknessInStalemate();
+        for (GameEntity* building : p_buildings)
+            building->ReplaceIfDifferent<ReceivedDamageMultiplier>(
+                {.BaseDamageReduction = ofAll * (building->Is<Core>() ? ofCore : ofTurret)});
+    }
+
+private:
+    static constexpr uint32_t A_SECOND = 30;     // ticks
+    static constexpr float FIRST_STALEMATE = 3;  // minutes
+
+    void NoteHealth(GameEntities p_buildings, bool p_isEarly) {
+        std::vector<Stalemate::Shares>& past = Role().State<Stalemate>().Seconds;
+        if (p_isEarly) return past.clear();
+        Stalemate::Shares now{};
+        for (const GameEntity* building : p_buildings) {
+            if (!building->Has<Health>() || !building->Has<CurrentHealth>()) continue;
+            const bool isOfFirst = building->Get<Factions::FactionRef>().FactionId == FindFactions(Game())->front();
+            const size_t place = building->Is<Core>() ? LANES_COUNT : building->Get<Turret>().LaneIndex;
+            now[place + (isOfFirst ? 0 : LANES_COUNT + 1)] =
+                std::max(building->Get<CurrentHealth>().Value / building->Get<Health>().Value, 0.f);
+        }
+        // Look for losses in each tick: a whole attack can destroy a weakened core within a second.
+        past.erase(past.begin(), std::ranges::find_if(past, [&](const Stalemate::Shares& p_then) {
+                       return std::ranges::equal(p_then, now,
+                                                 [](float p_old, float p_new) { return p_old - p_new < 0.1f; });
+                   }));
+        if (TimeHelpers::Now(Role()) % A_SECOND == 0) past.push_back(now);
+    }
+
+    /// A factor on the damage. It grows in steps, because each change is sent to the clients.
+    float WeaknessInStalemate() {
+        constexpr size_t BEGIN = 120, STEP = 10;  // seconds
+        const size_t seconds = Role().State<Stalemate>().Seconds.size();
+        return seconds < BEGIN ? 1 : 2 + (seconds - BEGIN) / STEP;
     }
 };
 

@@ -12,6 +12,7 @@
 #include "data/world/Factions.h"
 #include "gameplay/ai/aggro/AIMemory.h"
 #include "gameplay/ai/arena/ArenaUtil.h"
+#include "gameplay/ai/arena/Stalemate.h"
 #include "gameplay/ai/bots/PlayerBotUtility.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
 #include "gameplay/ai/tasks/TaskBases.h"
@@ -419,11 +420,12 @@ struct IsTurnToAttack : ConditionTaskEntity {
     float FirstTurn = 0;  ///< seconds since the match has begun
     float Length = 60;    ///< of the first turn, in seconds
     float Growth = 0;     ///< each turn is so many seconds longer than the one before
+    float Longest = INFINITY;
     bool OnCheck() override {
         const auto exploring = EpisodeUtil::TryGetTimeInExploration(Role());
         const auto* faction = Entity().TryGet<Factions::FactionNameRef>();
         if (!exploring || !faction || exploring->Seconds() < FirstTurn) return false;
-        const auto lengthOf = [this](uint32_t p_turn) { return std::max(Length + Growth * p_turn, 1.f); };
+        const auto lengthOf = [this](uint32_t p_turn) { return Clamp(Length + Growth * p_turn, 1, Longest); };
         uint32_t turn = 0;
         for (float end = FirstTurn + lengthOf(0); exploring->Seconds() >= end; end += lengthOf(turn)) ++turn;
         const bool areFixersFirst = Game().UniqueEntity<Episodes::Episode>()->Is<Arena::FixersAttackFirst>();
@@ -431,7 +433,14 @@ struct IsTurnToAttack : ConditionTaskEntity {
         return isFirst == (turn % 2 == 0);
     }
 };
-FIELDS(IsTurnToAttack, FirstTurn, Length, Growth)
+FIELDS(IsTurnToAttack, FirstTurn, Length, Growth, Longest)
+
+/// True when no building has lost a tenth of its health for so long.
+struct IsStalemate : ConditionTaskEntity {
+    int32_t Seconds = 0;
+    bool OnCheck() override { return std::ssize(Role().State<Arena::Stalemate>().Seconds) >= Seconds; }
+};
+FIELDS(IsStalemate, Seconds)
 
 /// True for a core while a turret of its side stands.
 struct IsGuardedCore : ConditionTaskEntity {
@@ -489,7 +498,7 @@ void AddConditionTasks(TaskTable& p_table) {
                 HasCurrentWeapon, HasDestination, HasPlayerInRange, HasTarget, HpTester, InExploration, InRange,
                 IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached, IsGuardedCore,
                 IsInAttackCooldown, IsKnockedOut, IsMagazineLow, IsOfKind, IsPersonUnderFire, IsRegenerating,
-                IsReloading, IsSpareInLane, IsTargetVisible, IsTurnToAttack, IsWeaker, ReceiveDamage,
+                IsReloading, IsSpareInLane, IsStalemate, IsTargetVisible, IsTurnToAttack, IsWeaker, ReceiveDamage,
                 SearchAttackerOfBuilding, SearchTargetInCombatRange, SearchWeakestBuilding, SeePlayer, ShouldReload,
                 TargetAlive, TargetIsInWeaponRange>();
 }
