@@ -97,6 +97,7 @@ constexpr const char* VERSIONS[] = {R"(
     DROP TABLE muted;
     ALTER TABLE removed_names ADD COLUMN moderator TEXT;
     ALTER TABLE removed_names ADD COLUMN created INTEGER NOT NULL DEFAULT 0;
+    UPDATE removed_names SET created = unixepoch() * 1000;
 )"};
 
 }

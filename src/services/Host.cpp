@@ -18,6 +18,7 @@
 #include "services/Accounts.h"
 #include "services/Agenda.h"
 #include "services/Certificate.h"
+#include "services/FloodGuard.h"
 #include "services/Matchmaking.h"
 #include "services/Methods.h"
 #include "services/Moderation.h"
@@ -242,6 +243,7 @@ public:
         }
         Listen();
         KeepAdvancing();
+        KeepGuarding();
     }
 
     ~Parts() override { m_server->Shutdown(std::chrono::system_clock::now()); }
@@ -274,6 +276,8 @@ private:
         // A client that calls again connects again.
         builder.AddChannelArgument(GRPC_ARG_MAX_CONNECTION_IDLE_MS, 5 * 60'000);
         builder.AddChannelArgument(GRPC_ARG_SERVER_HANDSHAKE_TIMEOUT_MS, 20'000);
+        // A place may have half as many. Without this, gRPC would take any number before we can refuse them.
+        builder.AddChannelArgument(GRPC_ARG_MAX_CONCURRENT_STREAMS, 2 * OpenCalls::MOST);
         // Otherwise, gRPC would take more and more of a request before the place has its turn.
         builder.AddChannelArgument(GRPC_ARG_HTTP2_BDP_PROBE, 0);
         // Nobody compresses requests, and a small one could become larger than the memory.
@@ -295,11 +299,17 @@ private:
         m_calls.Post(250ms, [this] { KeepAdvancing(); });
     }
 
+    void KeepGuarding() {
+        m_guard.Look(m_ports);
+        m_watch.Post(1s, [this] { KeepGuarding(); });
+    }
+
     grpc::ServerGenericBidiReactor* CreateReactor(grpc::GenericCallbackServerContext* p_context) override {
         const Method* method = FindMethod(std::string_view(p_context->method()).substr(!p_context->method().empty()));
         if (!method) return CallbackGenericService::CreateReactor(p_context);  // answers "unimplemented"
         const std::string place = m_options.PlaceOf(p_context->peer());
         std::shared_ptr<OpenCalls> open = m_budget.Spend(place, std::chrono::steady_clock::now());
+        m_guard.Note(p_context->peer(), !open);
         if (!open) return new Refused;
         const auto entry = [&all = p_context->client_metadata()](const char* p_name) {
             const auto found = all.find(p_name);
@@ -351,8 +361,10 @@ private:
     std::deque<int> m_ports;
     std::unique_ptr<grpc::Server> m_server;
     CallBudget m_budget;
+    FloodGuard m_guard{Services::PlaceOf, {}};
     SignInQueue m_signIns;
     Agenda m_calls{1};  ///< only one thread, so that the calls of a server are carried out in their order
+    Agenda m_watch{1};
 };
 
 void LimitLogOfLibraries() {

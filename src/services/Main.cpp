@@ -1,3 +1,4 @@
+#include <malloc.h>
 #include <sys/resource.h>
 
 #include <charconv>
@@ -168,6 +169,7 @@ void ServeUntilSignal(const CommandLine& p_line) {
     const timespec pause{30, 0};
     do {
         GiveLifeSign(store);
+        malloc_trim(0);  // after a flood, the C library would keep all the memory for a next one
         if (!p_line.Host.Certificate.empty()) certificate.Look(std::time(nullptr));
     } while (sigtimedwait(&signals, nullptr, &pause) < 0);
     Engine::WriteLog(Engine::ELogLevel::Information, "Stopping");

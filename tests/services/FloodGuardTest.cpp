@@ -1,0 +1,97 @@
+#include "services/FloodGuard.h"
+
+#include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+namespace Drovix::Services {
+namespace {
+
+int PortOfSocket(int p_socket) {
+    sockaddr_in own{};
+    socklen_t size = sizeof own;
+    EXPECT_EQ(getsockname(p_socket, reinterpret_cast<sockaddr*>(&own), &size), 0);
+    return ntohs(own.sin_port);
+}
+
+struct Listener {
+    Listener() {
+        EXPECT_EQ(bind(Socket, reinterpret_cast<const sockaddr*>(&ANY_PORT), sizeof ANY_PORT), 0);
+        EXPECT_EQ(listen(Socket, 8), 0);
+    }
+    ~Listener() { close(Socket); }
+
+    static constexpr sockaddr_in ANY_PORT{
+        .sin_family = AF_INET, .sin_port = 0, .sin_addr = {0x0100007f}, .sin_zero = {}};
+    const int Socket = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+};
+
+/// Both ends of a connection.
+struct Line {
+    explicit Line(const Listener& p_listener) {
+        sockaddr_in address = Listener::ANY_PORT;
+        address.sin_port = htons(PortOfSocket(p_listener.Socket));
+        EXPECT_EQ(connect(Caller, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+        Service = accept4(p_listener.Socket, nullptr, nullptr, SOCK_CLOEXEC);
+    }
+    ~Line() {
+        close(Caller);
+        close(Service);
+    }
+    std::string Peer() const { return "ipv4:127.0.0.1:" + std::to_string(PortOfSocket(Caller)); }
+    void Send(const std::string& p_bytes) const {
+        EXPECT_EQ(send(Caller, p_bytes.data(), p_bytes.size(), 0), std::ssize(p_bytes));
+    }
+    bool IsOpen() const {
+        char byte;
+        return recv(Caller, &byte, 1, MSG_DONTWAIT) < 0 && errno == EAGAIN;
+    }
+
+    const int Caller = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    int Service = -1;
+};
+
+TEST(FloodGuard, CutsOffWhoGoesOnAfterRefusalsOrSendsMuchWithoutACall) {
+    const Listener listener;
+    const std::deque<int> ports = {PortOfSocket(listener.Socket)};
+    FloodGuard guard([](const std::string&) { return "a school"; },
+                     {.Refused = 2, .RefusedOfPlace = 5, .IdleBytes = 1'000});
+    const Line greedy(listener), modest(listener);
+    for (int call = 0; call < 3; ++call) guard.Note(greedy.Peer(), true);
+    for (int call = 0; call < 9; ++call) guard.Note(modest.Peer(), call > 6);
+    guard.Look(ports);
+    EXPECT_FALSE(greedy.IsOpen());
+    EXPECT_TRUE(modest.IsOpen());
+
+    const std::string request(600, 'a');
+    for (int second = 0; second < 3; ++second) {
+        modest.Send(request);
+        guard.Note(modest.Peer(), false);
+        guard.Look(ports);
+    }
+    modest.Send(request);
+    guard.Look(ports);
+    EXPECT_TRUE(modest.IsOpen());
+    const Line silent(listener);
+    silent.Send(request);
+    guard.Look(ports);
+    EXPECT_FALSE(silent.IsOpen()) << "together they have sent too much";
+}
+
+TEST(FloodGuard, LeavesThisMachineAndOtherPortsAlone) {
+    const Listener listener;
+    const Line line(listener);
+    for (const char* place : {"", "a school"}) {
+        FloodGuard guard([place](const std::string&) { return place; }, {.Refused = 0, .IdleBytes = 0});
+        line.Send("a");
+        guard.Note(line.Peer(), true);
+        guard.Look({*place ? 1 : PortOfSocket(listener.Socket)});
+        EXPECT_TRUE(line.IsOpen());
+    }
+}
+
+}
+}
