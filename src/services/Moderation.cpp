@@ -5,6 +5,7 @@
 
 #include "moderation.v1.pb.h"
 #include "services/Accounts.h"
+#include "services/Matchmaking.h"
 #include "services/Methods.h"
 #include "services/Secrets.h"
 #include "services/Users.h"
@@ -45,15 +46,16 @@ void RequireOther(const V1::UserBan& p_request) {
 
 template <const char* KIND>
 void Punish(Call& p_call, const V1::UserBan& p_request) {
-    RequireUser(p_call, p_request.user_id());
+    // A player can delete the account and stay in the game. Then only the game servers remember the penalty.
+    if (!IsListed(p_call, p_request.user_id())) RequireUser(p_call, p_request.user_id());
     RequireOther(p_request);
     RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
     RequireLength("The reason", p_request.reason(), 0, LONGEST_REASON);
     // Without its account, a game server lets nobody play.
     if (p_call.Db.First("SELECT 1 FROM users WHERE id = ? AND level = 'Server'", {p_request.user_id()}))
         throw Refusal(EStatus::FailedPrecondition, std::string("A server's account cannot be ") + KIND);
-    p_call.Db.Run("REPLACE INTO penalties VALUES (?, ?, ?, ?, ?)",
-                  {p_request.user_id(), KIND, p_request.reason(), p_request.moderator_id(), p_call.Now});
+    p_call.Db.Run("REPLACE INTO penalties SELECT id, ?, ?, ?, ? FROM users WHERE id = ?",
+                  {KIND, p_request.reason(), p_request.moderator_id(), p_call.Now, p_request.user_id()});
     Announce(p_call, KIND, p_request.user_id(), V1::BanEvent::BANNED);
 }
 

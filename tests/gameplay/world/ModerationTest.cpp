@@ -180,6 +180,18 @@ TEST_F(Moderating, AMuteLastsLongerThanTheStayAndTheServerUntilAnOperatorLiftsIt
     WAIT(Online, !Player("Bo").Is<ForceMuted>());
 }
 
+TEST_F(Moderating, NobodyEscapesByDeletingTheAccountWhilePlaying) {
+    Online.Services.Grant(Online.Services.Player("Ann").Email, "Mod");
+    Contexts &ann = Join("Ann"), &bo = Join("Bo");
+    const std::string id = Online.IdOf("Bo");
+    const auto player = [&] { return Online.Server().game.Find<Indices::PlayerByUser>(id); };
+    ASSERT_FALSE(Online.Ended(DB::Call(bo.dBIO, Api::Users::Delete, {id})).HasFailed());
+    CreateInput<ForceMute>(ann, {id});
+    WAIT(Online, player()->Is<ForceMuted>());
+    CreateInput<Ban>(ann, {id, "Cheating"});
+    WAIT(Online, player()->Is<Banned>());
+}
+
 TEST_F(Moderating, AServerKnowsTheBansFromBeforeItsStart) {
     const std::string bo = Online.IdOf("Bo");
     {
