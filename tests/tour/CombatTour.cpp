@@ -168,6 +168,13 @@ TEST_F(CombatTour, UsesEachWeapon) {
 TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     ASSERT_NO_FATAL_FAILURE(MeetBots());
     Face(9);
+    Put(*Friend, PlaceOf(Player()) * 2 - PlaceOf(*Foe) + Vector3{3, 0, 0}, 140);
+    Hurt(*Friend, 500);
+    RunTicks(25);
+    Stop("friend-down-behind");
+    Friend->Replace<CurrentHealth>({100});
+    RunTicks(30);
+
     Put(*Friend, PlaceOf(*Foe) + Vector3{-0.8f, 0, -0.3f}, 140);
     Hurt(*Friend, 500);
     LookAt(PlaceOf(*Foe) + UP * 1.2f);
