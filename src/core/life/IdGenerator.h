@@ -1,5 +1,6 @@
 // core/life/: how entities are born, age and end: ids, clocks, timers, lifetimes, destruction.
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <stdexcept>
 
@@ -21,6 +22,7 @@ public:
 
     void Initialize() {
         m_context = &Role().Of<TTag>();
+        for (const auto* entity : m_context->Entities()) NoteId(static_cast<const EntityOf<TTag>&>(*entity));
         for (Entity* entity : m_context->Entities()) OnCreated(*entity);
         Listen(*m_context);
     }
@@ -29,6 +31,12 @@ private:
     void OnCreated(Entity& p_entity) override {
         auto& entity = static_cast<EntityOf<TTag>&>(p_entity);
         if (!entity.template Has<Id>()) entity.template Add<Id>({GetID()});
+    }
+
+    /// A restored world still names entities that had died before. So new ones don't get the ids of those soon.
+    void NoteId(const EntityOf<TTag>& p_restored) {
+        const auto* id = p_restored.template TryGet<Id>();
+        if (id && id->Value >= MIN && id->Value < MAX) m_currentMax = std::max(m_currentMax, id->Value);
     }
 
     /// Ids in use are skipped: entities that came from the server or from a backup keep theirs.

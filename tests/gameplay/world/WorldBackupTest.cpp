@@ -118,6 +118,22 @@ TEST_F(WorldBackupTest, AServerThatEndsSavesWhatHappenedSinceItsLastBackup) {
     EXPECT_TRUE(Restart().Find<Indices::Id>(id));
 }
 
+TEST_F(WorldBackupTest, NobodyGetsTheIdOfAnEntityThatDiedShortlyBeforeTheRestart) {
+    uint32_t dead = 0;
+    {
+        TestMatch ending({ETarget::Server});
+        ending.Server().dB.ReplaceUnique<Worlds::WorldInfos>({});
+        ending.RunTicks();
+        GameContext& game = ending.Server().game;
+        GameEntity& mortal = game.CreateEntity();
+        game.CreateEntity().Add<Health>({1});
+        dead = IdOf(mortal);
+        game.Destroy(mortal);
+    }
+    TestMatch next({ETarget::Server});
+    EXPECT_GT(IdOf(next.Server().game.CreateEntity()), dead);
+}
+
 TEST_F(WorldBackupTest, AServerWaitsForTheLastBackupOfAnotherAndThenRefusesItsFile) {
     const auto isClaimed = [&](int p_seconds, const std::function<void()>& p_meanwhile) {
         const Engine::RunningRoutine claim(ClaimBackup(File));
