@@ -224,8 +224,8 @@ TEST_F(ABot, ShootsAtTheCoreFromAfarWhenNoBuildingHasSufferedForLong) {
         return Within(3, [&] { return core.Get<CurrentHealth>().Value < core.Get<Health>().Value; });
     };
     EXPECT_FALSE(isHitFromAfar());
-    Arena.Server().State<Arena::Stalemate>().Seconds.resize(120,
-                                                            Arena.Server().State<Arena::Stalemate>().Seconds.back());
+    auto& seconds = Arena.Server().State<Arena::Stalemate>().Seconds;
+    seconds.resize(Arena::Stalemate::BEGIN, seconds.back());
     EXPECT_TRUE(isHitFromAfar());
 }
 

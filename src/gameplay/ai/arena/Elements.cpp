@@ -131,40 +131,40 @@ struct BuildingWeakener : DrovSystem {
         NoteHealth(p_buildings, minutes < FIRST_STALEMATE);
         const float ofTurret = *exploring < config.FirstTurretDuration ? config.FirstTurretDamage : 1;
         const float ofCore = config.FirstCoreDamage + minutes * config.CoreDamageGrowth;
-        const float ofAll = WeaknessInStalemate();
+        const float ofAll = WeaknessIn(Role().State<Stalemate>());
         for (GameEntity* building : p_buildings)
             building->ReplaceIfDifferent<ReceivedDamageMultiplier>(
                 {.BaseDamageReduction = ofAll * (building->Is<Core>() ? ofCore : ofTurret)});
     }
 
 private:
-    static constexpr uint32_t A_SECOND = 30;     // ticks
     static constexpr float FIRST_STALEMATE = 3;  // minutes
 
     void NoteHealth(GameEntities p_buildings, bool p_isEarly) {
         std::vector<Stalemate::Shares>& past = Role().State<Stalemate>().Seconds;
-        if (p_isEarly) return past.clear();
+        const auto factions = FindFactions(Game());
+        if (p_isEarly || !factions) return past.clear();
         Stalemate::Shares now{};
         for (const GameEntity* building : p_buildings) {
             if (!building->Has<Health>() || !building->Has<CurrentHealth>()) continue;
-            const bool isOfFirst = building->Get<Factions::FactionRef>().FactionId == FindFactions(Game())->front();
             const size_t place = building->Is<Core>() ? LANES_COUNT : building->Get<Turret>().LaneIndex;
+            const bool isOfFirst = building->Get<Factions::FactionRef>().FactionId == factions->front();
             now[place + (isOfFirst ? 0 : LANES_COUNT + 1)] =
                 std::max(building->Get<CurrentHealth>().Value / building->Get<Health>().Value, 0.f);
         }
+        const auto isLikeNow = [&](const Stalemate::Shares& p_then) {
+            constexpr float A_LOSS = 0.1f;
+            return std::ranges::equal(p_then, now, [](float p_old, float p_new) { return p_old - p_new < A_LOSS; });
+        };
         // Look for losses in each tick: a whole attack can destroy a weakened core within a second.
-        past.erase(past.begin(), std::ranges::find_if(past, [&](const Stalemate::Shares& p_then) {
-                       return std::ranges::equal(p_then, now,
-                                                 [](float p_old, float p_new) { return p_old - p_new < 0.1f; });
-                   }));
-        if (TimeHelpers::Now(Role()) % A_SECOND == 0) past.push_back(now);
+        past.erase(past.begin(), std::ranges::find_if(past, isLikeNow));
+        if (TimeHelpers::Now(Role()) % 30 == 0) past.push_back(now);
     }
 
     /// A factor on the damage. It grows in steps, because each change is sent to the clients.
-    float WeaknessInStalemate() {
-        constexpr size_t BEGIN = 120, STEP = 10;  // seconds
-        const size_t seconds = Role().State<Stalemate>().Seconds.size();
-        return seconds < BEGIN ? 1 : 2 + (seconds - BEGIN) / STEP;
+    static float WeaknessIn(const Stalemate& p_stalemate) {
+        constexpr size_t STEP = 10;  // seconds
+        return p_stalemate.HasBegun() ? 2 + (p_stalemate.Seconds.size() - Stalemate::BEGIN) / STEP : 1;
     }
 };
 

@@ -10,6 +10,9 @@ namespace Drovix::Arena {
 struct Stalemate {
     using Shares = std::array<float, 2 * (LANES_COUNT + 1)>;
     std::vector<Shares> Seconds;
+
+    static constexpr size_t BEGIN = 90;  // seconds
+    bool HasBegun() const { return Seconds.size() >= BEGIN; }
 };
 
 }

@@ -435,12 +435,11 @@ struct IsTurnToAttack : ConditionTaskEntity {
 };
 FIELDS(IsTurnToAttack, FirstTurn, Length, Growth, Longest)
 
-/// True when no building has lost a tenth of its health for so long.
+/// True when no building has lost a tenth of its health for 90 seconds.
 struct IsStalemate : ConditionTaskEntity {
-    int32_t Seconds = 0;
-    bool OnCheck() override { return std::ssize(Role().State<Arena::Stalemate>().Seconds) >= Seconds; }
+    bool OnCheck() override { return Role().State<Arena::Stalemate>().HasBegun(); }
 };
-FIELDS(IsStalemate, Seconds)
+FIELDS(IsStalemate)
 
 /// True for a core while a turret of its side stands.
 struct IsGuardedCore : ConditionTaskEntity {
