@@ -61,7 +61,7 @@ struct EarlyMoves : Systems {
         if (!player || !player->Has<Transforms::Position>()) return m_event.Execute();
         const Vector3 place = player->Get<Transforms::Position>().Value;
         m_event.ExecuteUnless([&](const Entity& p_entity) {
-            constexpr float IN_REACH = 20;  // further than anybody gets in a replay
+            constexpr float IN_REACH = 8;  // further than anybody gets in a replay
             const auto& other = static_cast<const GameEntity&>(p_entity);
             return other.Has<Players::Player>() && !other.Is<Networking::Snapshots::Authority>() &&
                    !other.Has<Parent>() && other.Has<Transforms::Position>() &&

@@ -18,7 +18,8 @@ namespace Drovix::Controls {
 class PlayerControllerView final : public Views::ObjectView<GameEntity>, public Views::IPostPhysicsListener {
     void PostPhysicsUpdate() override {
         const GameEntity& player = Entity();
-        if (!m_controller || !m_capsule || !player.Is<Networking::Snapshots::Authority>()) return;
+        // This comes first, because a client asks hundreds of players whom it doesn't simulate.
+        if (!player.Is<Networking::Snapshots::Authority>() || !m_controller || !m_capsule) return;
         if (!player.Has<PlayerController>() || !player.Has<PlayerControllerMovement>()) return;
         if (!player.Has<Transforms::Position>() || !player.Has<Transforms::Rotation>()) return;
 

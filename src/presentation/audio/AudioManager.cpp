@@ -102,6 +102,14 @@ AudioManager::Clip AudioManager::Play(const AssetReference& p_sound, const Sound
     return clip;
 }
 
+void AudioManager::PlayIfHeard(const AssetReference& p_sound, Vector3 p_place) {
+    const Engine::AudioListener* ears = Engine::AudioListener::Current();
+    const bool isHeard =
+        !p_sound || !ears ||
+        Distance(ears->Owner().WorldPosition(), p_place) < SoundLibrary::Find(*p_sound.Guid).Asset.Distances.Max;
+    if (isHeard) Play(p_sound, p_place);
+}
+
 void AudioManager::PlayInTurn(const AssetReference& p_sound, Vector3 p_place) {
     const Clip clip = Instantiate(p_sound, p_place);
     const Engine::AudioListener* ears = Engine::AudioListener::Current();

@@ -32,6 +32,8 @@ public:
     /// Makes a clip that doesn't play yet. It is never null: without an asset the clip is silent.
     static Clip Instantiate(const AssetReference& p_sound, const SoundPlace& p_place = {});
     static Clip Play(const AssetReference& p_sound, const SoundPlace& p_place = {});
+    /// Does nothing when the place is out of hearing, as most steps and jumps of a crowd are.
+    static void PlayIfHeard(const AssetReference& p_sound, Vector3 p_place);
     /// Plays the sound when the last one of its kind has ended: many robots that call together would be much louder
     /// than one. A sound that is out of hearing, or would have to wait for more than two seconds, is left out.
     static void PlayInTurn(const AssetReference& p_sound, Vector3 p_place);

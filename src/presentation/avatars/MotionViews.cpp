@@ -10,9 +10,7 @@
 #include "data/body/Players.h"
 #include "engine/Loop.h"
 #include "engine/RareUpdates.h"
-#include "engine/sound/AudioListener.h"
 #include "presentation/audio/AudioManager.h"
-#include "presentation/audio/SoundLibrary.h"
 #include "presentation/avatars/AnimatorView.h"
 #include "presentation/ui/widgets/View.h"
 
@@ -71,8 +69,8 @@ namespace Drovix::Animations {
 
 /// Motion changes only in ticks, so the animation follows it smoothly.
 class MotionView final : public ViewOf<GameEntity> {
-    static constexpr float FOLLOWING = 5;     ///< shares of the difference a second
-    static constexpr float UNSEEN = 0.0001f;  ///< metres a tick
+    static constexpr float FOLLOWING = 5;    ///< shares of the difference a second
+    static constexpr float UNSEEN = 0.001f;  ///< metres a tick
 
     void OnUpdate() override {
         CharacterAnimator* animator = IsLinked() && m_container ? m_container->GetCharacterAnimator() : nullptr;
@@ -106,19 +104,11 @@ class MotionAudioView final : public GameView<FootstepSettings> {
         const Vector2 way{std::abs(motion->Value.X), std::abs(motion->Value.Z)};
         if (way.Length() < 0.01f) return m_nextFootstep.reset();
         if (m_nextFootstep && Engine::GameTime() < *m_nextFootstep) return;
-        if (m_nextFootstep && IsHeard()) Audio::AudioManager::Play(Get().FootstepSoundAsset, Owner().WorldPosition());
+        if (m_nextFootstep) Audio::AudioManager::PlayIfHeard(Get().FootstepSoundAsset, Owner().WorldPosition());
         const float side = Get().SideCurve.Evaluate(way.X), forward = Get().ForwardCurve.Evaluate(way.Y);
         m_nextFootstep = Engine::GameTime() + Lerp(forward, side, way.X / way.Length());
     }
 
-    /// Most steps of a crowd are too far away.
-    bool IsHeard() const {
-        const AssetReference& sound = Get().FootstepSoundAsset;
-        const Engine::AudioListener* ears = Engine::AudioListener::Current();
-        return !sound || !ears ||
-               Distance(ears->Owner().WorldPosition(), Owner().WorldPosition()) <
-                   Audio::SoundLibrary::Find(*sound.Guid).Asset.Distances.Max;
-    }
     bool IsInTheAir() const {
         return Entity().Has<Controls::PlayerController>() && !Entity().Is<Controls::PlayerControllerGrounded>();
     }

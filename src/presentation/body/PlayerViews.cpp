@@ -50,8 +50,8 @@ class PlayerControllerJumpView final : public GameView<JumpShakes> {
             if (state == EJumpState::Grounded) animator->PlayOnce(Get().ImpactEmote);
         }
         if (state != EJumpState::Falling)
-            Audio::AudioManager::Play(state == EJumpState::Jumping ? Get().JumpSound : Get().ImpactSound,
-                                      Owner().WorldPosition());
+            Audio::AudioManager::PlayIfHeard(state == EJumpState::Jumping ? Get().JumpSound : Get().ImpactSound,
+                                             Owner().WorldPosition());
         if (!Entity().Is<Players::LocalPlayer>()) return;
         if (state == EJumpState::Jumping) ShakeCamera(Get().Jump);
         if (state == EJumpState::Grounded) ShakeCamera(Get().Impact);

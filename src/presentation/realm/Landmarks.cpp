@@ -45,8 +45,9 @@ struct InLocalRangeUpdater : ALandmarkTagger {
     void UpdateAll(GameEntities p_points) {
         const Vector3 viewer = GetWorldPosition(&Viewer());
         for (GameEntity* point : p_points) {
-            const float distance = Distance(GetWorldPosition(point), viewer);
-            point->Set<InLocalRange>(distance < point->Get<WorldPoint>().PinVisibilityDistances.Max);
+            // Players are landmarks too, but without a range, and there may be hundreds of them.
+            const float range = point->Get<WorldPoint>().PinVisibilityDistances.Max;
+            point->Set<InLocalRange>(range > 0 && Distance(GetWorldPosition(point), viewer) < range);
             if (!point->Is<InLocalRange>()) point->TryRemove<InFront>();
         }
     }

@@ -87,9 +87,13 @@ FIELDS(PinLabelRanges, ExtremeCloseRange, CloseRange, MediumRange, LongRange, Sc
 
 /// Far players have a triangle, nearer ones a health bar, and the nearest ones their name. A player at whom you aim
 /// counts as one range nearer. If names would cover each other, only the nearest is shown.
-class PinLabelDistanceView final : public UIView<PinLabelRanges> {
+class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable> {
+    void OnChanged(UIEntity&, const UI::Displayable& p_display) override {
+        if (p_display.IsVisible) SetEnabled(true);
+    }
     void OnUpdate() override {
-        if (!IsLinked() || !UI::IsDisplayed(&Entity())) return;
+        if (!IsLinked()) return;
+        if (!UI::IsDisplayed(&Entity())) return SetEnabled(false);  // most names of a crowd are hidden
         const auto* known = Entity().TryGet<DistanceToLocalPlayer>();
         const float distance = known ? known->Distance : INFINITY;
         const GameEntity* player = Player();

@@ -46,11 +46,11 @@ static float FarthestOf(const UIEntity& p_pin) {
     return p_pin.Get<PinDistance>().Max * (modifier ? modifier->Factor : 1);
 }
 
-/// Sets a size or an opacity. 0 stands for its minimum, and 1 for its maximum.
+/// A size or an opacity: 0 stands for its minimum, and 1 for its maximum.
 template <class T>
-static void SetShare(UIEntity& p_pin, float p_share) {
+static T WithShare(const UIEntity& p_pin, float p_share) {
     const T range = p_pin.Get<T>();
-    p_pin.Replace<T>({range.Min, range.Max, Lerp(range.Min, range.Max, p_share)});
+    return {range.Min, range.Max, Lerp(range.Min, range.Max, p_share)};
 }
 
 static void StopTimer(UIEntity& p_pin) {
@@ -120,6 +120,7 @@ struct PinVisibilityUpdater : AOverlaySystem {
 struct PinObstacleVisibilityChecker : AOverlaySystem {
     static constexpr auto Whom = AllOf<Pin, PinObstacleCheck, WorldPosition, PinVisible>();
 
+    void Initialize() { m_pins = UI().GetGroup(AllOf<Pin, PinObstacleCheck>()); }
     bool IsReady() {
         return AOverlaySystem::IsReady() && Config().HasUnique<Physics::LayersConfigComponent>() &&
                Cameras::PlayerCamera::Instance && OwnBody();
@@ -145,9 +146,14 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
 
 private:
     /// A crowd has hundreds of names, and rays are slow: each pin looks for obstacles in every third tick, and a name
-    /// in every sixth. It stays as it is until then.
-    bool IsItsTurn(const UIEntity& p_pin) {
-        const uint32_t period = p_pin.Has<PinLabel>() ? 6 : 3;
+    /// in every sixth. Only in a full hub, a name that is too far away to be read looks in every twelfth. It stays as
+    /// it is until then.
+    bool IsItsTurn(const UIEntity& p_pin) const {
+        constexpr float READABLE = 20;
+        constexpr size_t CROWD = 100;
+        const auto* to = p_pin.TryGet<DistanceToLocalPlayer>();
+        const bool isOneOfMany = m_pins.size() > CROWD && to && to->Distance > READABLE;
+        const uint32_t period = !p_pin.Has<PinLabel>() ? 3 : isOneOfMany ? 12 : 6;
         const uint32_t tick = Game().Unique<Times::LocalTick>().Current;
         return p_pin.Has<PinSticking>() || (tick + p_pin.Get<Id>().Value) % period == 0;
     }
@@ -156,6 +162,8 @@ private:
         const auto* view = player ? player->TryGet<Views::ViewPrefabInstance>() : nullptr;
         return view ? view->Instance.Get() : nullptr;
     }
+
+    GroupOf<In::UI> m_pins;
 };
 
 struct PinBlockedUpdater : AOverlaySystem {
@@ -241,7 +249,9 @@ struct PinHider : DrovSystem {
 
 struct PinSizeComputer : AOverlaySystem {
     static constexpr auto Whom = AllOf<Pin, PinDistance, PinSize, PinVisible>();
-    void Update(UIEntity& p_pin) { SetShare<PinSize>(p_pin, 1 - p_pin.Get<PinDistance>().Normalized); }
+    void Update(UIEntity& p_pin) {
+        p_pin.ReplaceIfDifferent(WithShare<PinSize>(p_pin, 1 - p_pin.Get<PinDistance>().Normalized));
+    }
 };
 
 struct PinOpacityComputer : AOverlaySystem {
@@ -249,19 +259,19 @@ struct PinOpacityComputer : AOverlaySystem {
     void Update(UIEntity& p_pin) {
         const float half = p_pin.Get<PinVisibleAngle>().Angle / 2;
         if (IsDisplayed(&p_pin) && half > 0)
-            SetShare<PinOpacity>(p_pin, 1 - p_pin.Get<AngleToLocalPlayer>().Value / half);
+            p_pin.Replace(WithShare<PinOpacity>(p_pin, 1 - p_pin.Get<AngleToLocalPlayer>().Value / half));
     }
 };
 
 struct PinStickingSizeComputer : AOverlaySystem {
     static constexpr auto Whom = AllOf<Pin, PinDistance, PinSize, PinSticking, PinStickingVisibility>();
-    void Update(UIEntity& p_pin) { SetShare<PinSize>(p_pin, 1); }
+    void Update(UIEntity& p_pin) { p_pin.ReplaceIfDifferent(WithShare<PinSize>(p_pin, 1)); }
 };
 
 struct PinStickingOpacityComputer : AOverlaySystem {
     static constexpr auto Whom = AllOf<Pin, PinDistance, PinOpacity, PinSticking, PinStickingVisibility, Displayable>();
     void Update(UIEntity& p_pin) {
-        if (IsDisplayed(&p_pin)) SetShare<PinOpacity>(p_pin, 1);
+        if (IsDisplayed(&p_pin)) p_pin.Replace(WithShare<PinOpacity>(p_pin, 1));
     }
 };
 

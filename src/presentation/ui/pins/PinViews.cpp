@@ -99,7 +99,7 @@ FIELDS(PinSettings, MakesWay, Width)
 static constexpr float LOWEST_TO_USE = 0.24f;  // share of the screen
 
 /// Late updates run in the order of creation. The camera is older than any pin, so it has already moved.
-class PinView final : public UIView<PinSettings> {
+class PinView final : public UIView<PinSettings, UI::Displayable> {
     /// A new pin has its first late update only in the next frame. Until then, it would be in the middle of the screen.
     void Initialize() override {
         if (IsEnabled()) OnLateUpdate();
@@ -115,9 +115,17 @@ class PinView final : public UIView<PinSettings> {
         m_covered.Update(Entity(), *m_rect, Get().Width);
     }
 
-    /// In a crowd, most pins are hidden. Once such a pin has faded out, its parts needn't be laid out.
-    void Rest() const {
-        if (IsLinked() && !UI::IsDisplayed(&Entity()) && m_group && !m_group->IsVisible()) m_covered.Hide();
+    /// In a crowd, most pins are hidden. Once such a pin has faded out, its parts needn't be laid out, and nothing need
+    /// happen until it is displayed again.
+    void Rest() {
+        if (!IsLinked() || UI::IsDisplayed(&Entity()) || !m_group || m_group->IsVisible()) return;
+        m_covered.Hide();
+        SetEnabled(false);
+    }
+    void OnChanged(UIEntity& p_pin, const UI::Displayable& p_display) override {
+        if (!p_display.IsVisible || IsEnabled() || p_pin.Has<PinSticking>()) return;
+        SetEnabled(true);
+        OnLateUpdate();
     }
 
     /// How far the pin must move down, as a share of the screen. Near a covering element the value changes smoothly, so

@@ -66,6 +66,11 @@ TEST_F(PinsOnScreen, OneThatHasFadedOutIsNotLaidOutUntilItShowsAgain) {
         EXPECT_EQ(body.IsActive(), distance > 0) << distance;
     }
     EXPECT_TRUE(Shows("12m"));
+
+    Move(pin, {0, 2, -10}, 30);
+    MovePin(pin, {3, 2, 10});
+    for (int tick = 0; tick < 30 && !IsDisplayed(&pin); ++tick) Match.RunTicks();
+    EXPECT_GT(Across(pin), 0.55f) << "It comes back at its old place";
 }
 
 TEST_F(PinsOnScreen, AStickingOneStaysAtTheEdgeForItsTime) {
