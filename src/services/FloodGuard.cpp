@@ -43,6 +43,16 @@ static void HangUp(int p_socket) {
     connect(p_socket, &nobody, sizeof nobody);
 }
 
+bool FloodGuard::Admits(int p_socket) {
+    const std::string peer = PeerOf(p_socket), place = peer.empty() ? "" : m_placeOf(peer);
+    if (place.empty()) return true;
+    const std::lock_guard lock(m_mutex);
+    if (m_allConnections >= m_limits.AllConnections || m_connections[place] >= m_limits.Connections) return false;
+    ++m_connections[place];
+    ++m_allConnections;
+    return true;
+}
+
 void FloodGuard::Note(const std::string& p_peer, bool p_isRefused) {
     const std::lock_guard lock(m_mutex);
     m_refusals[p_peer] += p_isRefused;
@@ -84,6 +94,12 @@ void FloodGuard::Look(const std::deque<int>& p_ports) {
         place.Connections.push_back({socket, refused});
         place.Refused += refused;
         place.IdleBytes += info.tcpi_bytes_received - bytes;
+    }
+    {
+        const std::lock_guard lock(m_mutex);
+        m_connections.clear();
+        m_allConnections = 0;
+        for (const auto& [name, place] : places) m_allConnections += m_connections[name] = place.Connections.size();
     }
     for (const auto& [name, place] : places) {
         const bool isFlood = place.Refused > m_limits.RefusedOfPlace || place.IdleBytes > m_limits.IdleBytes;

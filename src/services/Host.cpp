@@ -9,6 +9,8 @@
 #include <grpcpp/security/tls_certificate_provider.h>
 #include <grpcpp/server.h>
 #include <grpcpp/server_builder.h>
+#include <sys/resource.h>
+#include <unistd.h>
 
 #include <ctime>
 #include <deque>
@@ -19,6 +21,7 @@
 #include "services/Agenda.h"
 #include "services/Certificate.h"
 #include "services/FloodGuard.h"
+#include "services/Listener.h"
 #include "services/Matchmaking.h"
 #include "services/Methods.h"
 #include "services/Moderation.h"
@@ -210,6 +213,11 @@ public:
     void OnDone() override { delete this; }
 };
 
+size_t MostFiles() {
+    rlimit files{};
+    return getrlimit(RLIMIT_NOFILE, &files) == 0 ? files.rlim_cur : 1024;
+}
+
 bool IsLoopback(const std::string& p_address) {
     const std::string host = p_address.substr(0, p_address.rfind(':'));
     in_addr number;
@@ -248,7 +256,7 @@ public:
 
     ~Parts() override { m_server->Shutdown(std::chrono::system_clock::now()); }
 
-    int Port() const { return m_ports.front(); }
+    int Port() const { return m_listener->Ports().front(); }
 
     void Advance() {
         try {
@@ -269,8 +277,6 @@ private:
 
     void Listen() {
         grpc::ServerBuilder builder;
-        // Without this, a second program could use the same port, and would get half of the calls.
-        builder.AddChannelArgument(GRPC_ARG_ALLOW_REUSEPORT, 0);
         // Pings find a server whose machine has vanished: it must not count as one that still waits for a session.
         builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIME_MS, 60'000);
         // A client that calls again connects again.
@@ -285,13 +291,20 @@ private:
         // The last resort against many places at once: gRPC then ends calls, which is better than the end of all.
         builder.SetResourceQuota(grpc::ResourceQuota("services").Resize(MOST_MEMORY));
         builder.RegisterCallbackGenericService(this);
-        std::string all;
-        for (const std::string& address : m_options.Addresses) {
-            builder.AddListeningPort(address, CredentialsFor(m_options, address), &m_ports.emplace_back());
-            all += " " + address;
-        }
+        std::shared_ptr<grpc::ServerCredentials> credentials;
+        for (const std::string& address : m_options.Addresses) credentials = CredentialsFor(m_options, address);
+        const auto fromListener = grpc::ServerBuilder::experimental_type::ExternalConnectionType::FROM_FD;
+        m_acceptor = builder.experimental().AddExternalConnectionAcceptor(fromListener, credentials);
         m_server = builder.BuildAndStart();
-        if (!m_server) throw std::runtime_error("Cannot listen on" + all + ": in use, or no address of this machine");
+        if (!m_server) throw std::runtime_error("gRPC cannot start");
+        m_listener.emplace(m_options.Addresses);
+        m_listener->Start([this](int p_listener, int p_socket) {
+            if (!m_guard.Admits(p_socket)) return void(close(p_socket));
+            grpc::experimental::ExternalConnectionAcceptor::NewConnectionParameters connection;
+            connection.listener_fd = p_listener;
+            connection.fd = p_socket;
+            m_acceptor->HandleNewConnection(&connection);
+        });
     }
 
     void KeepAdvancing() {
@@ -300,7 +313,7 @@ private:
     }
 
     void KeepGuarding() {
-        m_guard.Look(m_ports);
+        m_guard.Look(m_listener->Ports());
         m_watch.Post(1s, [this] { KeepGuarding(); });
     }
 
@@ -358,10 +371,11 @@ private:
 
     Store& m_store;
     const HostOptions m_options;
-    std::deque<int> m_ports;
+    std::unique_ptr<grpc::experimental::ExternalConnectionAcceptor> m_acceptor;
     std::unique_ptr<grpc::Server> m_server;
     CallBudget m_budget;
-    FloodGuard m_guard{Services::PlaceOf, {}};
+    FloodGuard m_guard{Services::PlaceOf, {.AllConnections = MostFiles() * 9 / 10}};
+    std::optional<Listener> m_listener;
     SignInQueue m_signIns;
     Agenda m_calls{1};  ///< only one thread, so that the calls of a server are carried out in their order
     Agenda m_watch{1};

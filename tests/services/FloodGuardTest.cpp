@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <list>
 
 namespace Drovix::Services {
 namespace {
@@ -17,12 +18,12 @@ int PortOfSocket(int p_socket) {
     return ntohs(own.sin_port);
 }
 
-struct Listener {
-    Listener() {
+struct TestListener {
+    TestListener() {
         EXPECT_EQ(bind(Socket, reinterpret_cast<const sockaddr*>(&ANY_PORT), sizeof ANY_PORT), 0);
         EXPECT_EQ(listen(Socket, 8), 0);
     }
-    ~Listener() { close(Socket); }
+    ~TestListener() { close(Socket); }
 
     static constexpr sockaddr_in ANY_PORT{
         .sin_family = AF_INET, .sin_port = 0, .sin_addr = {0x0100007f}, .sin_zero = {}};
@@ -31,8 +32,8 @@ struct Listener {
 
 /// Both ends of a connection.
 struct Line {
-    explicit Line(const Listener& p_listener) {
-        sockaddr_in address = Listener::ANY_PORT;
+    explicit Line(const TestListener& p_listener) {
+        sockaddr_in address = TestListener::ANY_PORT;
         address.sin_port = htons(PortOfSocket(p_listener.Socket));
         EXPECT_EQ(connect(Caller, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
         Service = accept4(p_listener.Socket, nullptr, nullptr, SOCK_CLOEXEC);
@@ -55,7 +56,7 @@ struct Line {
 };
 
 TEST(FloodGuard, CutsOffWhoGoesOnAfterRefusalsOrSendsMuchWithoutACall) {
-    const Listener listener;
+    const TestListener listener;
     const std::deque<int> ports = {PortOfSocket(listener.Socket)};
     FloodGuard guard([](const std::string&) { return "a school"; },
                      {.Refused = 2, .RefusedOfPlace = 5, .IdleBytes = 1'000});
@@ -81,8 +82,28 @@ TEST(FloodGuard, CutsOffWhoGoesOnAfterRefusalsOrSendsMuchWithoutACall) {
     EXPECT_FALSE(silent.IsOpen()) << "together they have sent too much";
 }
 
+TEST(FloodGuard, LeavesRoomForTheConnectionsOfOtherPlaces) {
+    const TestListener listener;
+    std::string place = "a school";
+    FloodGuard guard([&](const std::string&) { return place; }, {.Connections = 2, .AllConnections = 3});
+    std::list<Line> lines;
+    while (lines.size() < 3) lines.emplace_back(listener);
+    const auto admits = [&] { return guard.Admits(lines.back().Service); };
+    EXPECT_TRUE(admits() && admits());
+    EXPECT_FALSE(admits());
+    place = "home";
+    EXPECT_TRUE(admits());
+    EXPECT_FALSE(admits()) << "there are three";
+    place = "";
+    EXPECT_TRUE(admits()) << "this machine always has room";
+    place = "a school";
+    while (lines.size() > 1) lines.pop_front();
+    guard.Look({PortOfSocket(listener.Socket)});
+    EXPECT_TRUE(admits()) << "two have gone";
+}
+
 TEST(FloodGuard, LeavesThisMachineAndOtherPortsAlone) {
-    const Listener listener;
+    const TestListener listener;
     const Line line(listener);
     for (const char* place : {"", "a school"}) {
         FloodGuard guard([place](const std::string&) { return place; }, {.Refused = 0, .IdleBytes = 0});
