@@ -33,7 +33,8 @@ private:
         if (!entity.template Has<Id>()) entity.template Add<Id>({GetID()});
     }
 
-    /// A restored world still names entities that had died before. So new ones don't get the ids of those soon.
+    /// A restored world still names entities that had died before, such as the attacker who has hit a player last. So
+    /// new ids begin after the restored ones.
     void NoteId(const EntityOf<TTag>& p_restored) {
         const auto* id = p_restored.template TryGet<Id>();
         if (id && id->Value >= MIN && id->Value < MAX) m_currentMax = std::max(m_currentMax, id->Value);

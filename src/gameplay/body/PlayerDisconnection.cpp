@@ -52,8 +52,9 @@ struct PlayerDespawnerTimerStarter : DrovSystem {
 
     void Update(GameEntity& p_player) {
         GameEntity& timer = Game().CreateEntity();
-        // The player's own tick may come from another server, whose clock can be hours behind. Then a player who comes
-        // from there would be despawned before the client has called here, and would lose the team.
+        // The timer doesn't start at the tick in PlayerDisconnected. Another server may have written that tick, and its
+        // clock can be hours behind. A player who comes from there would be despawned before its client has connected
+        // here, and would lose its team.
         timer.Add<Times::Timer>(
             {TimeHelpers::Now(Role()), p_player.Has<InFTUe>() ? FTUE_DESPAWN_DURATION : DESPAWN_DURATION});
         timer.Add<CascadeDestroyed>({p_player.Get<Id>().Value});

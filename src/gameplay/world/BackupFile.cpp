@@ -69,8 +69,8 @@ void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_no
     }
 }
 
-/// Logs an error at the start. Otherwise the operator would hear of it only when the first backup is due. The folder
-/// counts, because each backup is a new file, unless the file is mounted by itself.
+/// Logs an error at the start. Otherwise the operator would hear of it only when the first backup is due. Each backup
+/// is a new file, so the server must be allowed to write into the folder. Only a file that is mounted by itself stays.
 static void WarnIfReadOnly(const path& p_file) {
     const path changed = IsMounted(p_file) ? p_file : absolute(p_file).parent_path();
     if (access(changed.c_str(), W_OK) != 0)
@@ -82,7 +82,8 @@ Engine::Routine ClaimBackup(path p_file) {
     constexpr int PATIENCE = 60;  // seconds
     const path file = BehindLinks(p_file);
     WarnIfReadOnly(file);
-    // Two containers that get the same file have different folders around it. Such a file is never replaced by another.
+    // Two containers may have mounted the same file, each in a folder of its own. So the file itself is locked then: it
+    // is never replaced by another.
     const std::string name = file.string() + (IsMounted(file) ? "" : ".lock");
     // It stays open: the system gives it back when the process ends, in whatever way.
     const int lock = open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);

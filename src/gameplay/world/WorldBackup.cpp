@@ -243,8 +243,11 @@ static void ShieldPlayers(GameContext& p_game) {
     constexpr auto TIME_TO_RETURN = Times::Duration::FromSeconds(15);
     const uint32_t end = p_game.UniqueOrDefault<Times::Tick>().Current + TIME_TO_RETURN.Ticks;
     for (GameEntity& player :
-         p_game.GetGroup(AllOf<Players::Player, Episodes::InExploration>().NoneOf<AI::PlayerBot, Immortal>()))
-        player.Add<Immortal>({end});
+         p_game.GetGroup(AllOf<Players::Player, Episodes::InExploration>().NoneOf<AI::PlayerBot>())) {
+        // Somebody who has just respawned has a shield that ends too early.
+        const auto* shield = player.TryGet<Immortal>();
+        if (!shield || (shield->EndTick != 0 && shield->EndTick < end)) player.Replace<Immortal>({end});
+    }
 }
 
 void LoadBackup(Contexts& p_server) {

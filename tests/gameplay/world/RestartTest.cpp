@@ -205,13 +205,15 @@ TEST_F(Restart, WhoHeldAWeaponThatIsGoneFromTheContentGetsAnother) {
     EXPECT_EQ(after.Match.Errors(), "");
 }
 
+/// As when the backend has sent its cards.
+void Know(Contexts& p_server, const std::vector<std::string>& p_cards) {
+    DB::Cards::CardTemplatesList list;
+    for (const std::string& id : p_cards) list.CardTemplates[id] = {id, "Endurance", id, {}, 0};
+    p_server.dB.ReplaceUnique(std::move(list));
+}
+
 TEST_F(Restart, CardsRaiseTheSameMaximaAsBeforeOnceTheyAreBackAndNoneWhenTheyAreGone) {
     using namespace Combat;
-    const auto know = [](Contexts& p_server, const std::vector<std::string>& p_cards) {
-        DB::Cards::CardTemplatesList list;
-        for (const std::string& id : p_cards) list.CardTemplates[id] = {id, "Endurance", id, {}, 0};
-        p_server.dB.ReplaceUnique(std::move(list));
-    };
     const auto weaponOf = [](TestEpisode& p_episode) {
         return WeaponUtil::GetCurrentWeapon(p_episode.Server().game, p_episode.OnServer());
     };
@@ -221,7 +223,7 @@ TEST_F(Restart, CardsRaiseTheSameMaximaAsBeforeOnceTheyAreBackAndNoneWhenTheyAre
     {
         TestEpisode before;
         before.Start();
-        know(before.Server(), cards);
+        Know(before.Server(), cards);
         before.OnServer().Set<Damages::HealthRegenerationIsBlock>(true);
         before.OnServer().Replace<Leveling::PlayerExperience>({3, 0, 1000});
         before.OnServer().Replace<Cards::CardsEquipped>({{{"one", cards[0]}, {"two", cards[1]}}});
@@ -249,7 +251,7 @@ TEST_F(Restart, CardsRaiseTheSameMaximaAsBeforeOnceTheyAreBackAndNoneWhenTheyAre
         const auto standIns = after.Server().modifiers.GetGroup(AllOf<Modifiers::RestoredModifier>());
         EXPECT_EQ(standIns.size(), 2u);
         expectAsBefore(after);
-        know(after.Server(), areGone ? std::vector<std::string>() : cards);
+        Know(after.Server(), areGone ? std::vector<std::string>() : cards);
         after.Await("the cards", [&] { return standIns.empty(); });
         after.Match.RunTicks(3);
         if (!areGone) {
@@ -263,6 +265,30 @@ TEST_F(Restart, CardsRaiseTheSameMaximaAsBeforeOnceTheyAreBackAndNoneWhenTheyAre
         EXPECT_EQ(weapon.Get<Weapon::WeaponMagazine>().Current, weapon.Get<Weapon::WeaponMagazineCapacity>().Value);
         EXPECT_EQ(after.Match.Errors(), "");
     }
+}
+
+TEST_F(Restart, ACardDoesNotTakeAwayTheWeaponThatItsPlayerHasChosenSince) {
+    using namespace Combat::Weapon;
+    const auto hasWeapon = [](TestEpisode& p_episode, std::string_view p_name) {
+        return p_episode.OnServer().Get<WeaponInventory>().Weapons.at(EWeaponType::Range).RuntimeKey() == p_name;
+    };
+    {
+        TestEpisode before;
+        before.Start();
+        Know(before.Server(), {"CardOldFaithful"});
+        before.OnServer().Replace<Leveling::PlayerExperience>({3, 0, 1000});
+        before.OnServer().Replace<Cards::CardsEquipped>({{{"one", "CardOldFaithful"}}});
+        before.Await("the card's weapon", [&] { return hasWeapon(before, "Slingshot"); });
+        CreateCommand<Input::WeaponSwap>(before.Server(), {{"Rifle"}}, IdOf(before.OnServer()));
+        before.Await("the chosen weapon", [&] { return hasWeapon(before, "Rifle"); });
+    }
+    TestEpisode after;
+    Know(after.Server(), {"CardOldFaithful"});
+    const auto effects =
+        after.Server().cards.GetGroup(AllOf<Cards::Effects::WeaponInventoryModifier, Cards::CardEffectEnabled>());
+    after.Await("the card", [&] { return !effects.empty(); });
+    after.Match.RunTicks(3);
+    EXPECT_TRUE(hasWeapon(after, "Rifle"));
 }
 
 TEST_F(Restart, AMatchGetsNewBotsAndBuildingsWhenTheContentHasLostTheirTemplates) {

@@ -161,14 +161,24 @@ TEST_F(WorldBackupTest, AServerThatCannotLockItsFileSaysSoAndStarts) {
 }
 
 TEST_F(WorldBackupTest, NobodyInAMatchCanBeHurtUntilTheClientsAreBack) {
-    GameEntity& player = Create(100);
-    player.Set<Players::Player>(true);
-    player.Set<Episodes::InExploration>(true);
+    using Combat::Damages::Immortal;
+    GameEntity &fighter = Create(100), &respawned = Create(100), &tester = Create(100);
+    for (GameEntity* player : {&fighter, &respawned, &tester}) {
+        player->Set<Players::Player>(true);
+        player->Set<Episodes::InExploration>(true);
+    }
     SaveNow();
-    const uint32_t saved = Match.Server().game.Unique<Times::Tick>().Current;
-    const auto* shield = Restart().Find<Indices::Id>(IdOf(player))->TryGet<Combat::Damages::Immortal>();
-    ASSERT_TRUE(shield);
-    EXPECT_GT(shield->EndTick, saved);
+    const uint32_t soon = Match.Server().game.Unique<Times::Tick>().Current + 30;
+    respawned.Add<Immortal>({soon});
+    tester.Add<Immortal>({0});
+    SaveNow();
+    GameContext& game = Restart();
+    const auto endFor = [&](const GameEntity& p_player) {
+        return game.Find<Indices::Id>(IdOf(p_player))->Get<Immortal>().EndTick;
+    };
+    EXPECT_GT(endFor(fighter), soon);
+    EXPECT_EQ(endFor(respawned), endFor(fighter));
+    EXPECT_EQ(endFor(tester), 0u) << "for good";
 }
 
 TEST_F(WorldBackupTest, AValueIsSavedWithoutItsModifiers) {

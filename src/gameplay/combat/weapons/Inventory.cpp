@@ -13,6 +13,7 @@
 #include "data/combat/Holdables.h"
 #include "data/meta/CardEffects.h"
 #include "data/meta/Modifiers.h"
+#include "data/meta/WeaponChoice.h"
 #include "data/world/Episodes.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/Reach.h"
@@ -50,7 +51,9 @@ struct WeaponSwapHandler : CommandHandler<WeaponSwap, {.NeedCommandTarget = true
     void Handle(const WeaponSwap& p_swap, const Command& p_command) override {
         GameEntity& player = p_command.Target();
         if (!player.Has<WeaponInventory>() || (p_command.Source && !IsOffered(p_swap.WeaponRef, p_command))) return;
-        // The player has chosen. So a card gives its own weapon no more, also when other modifiers are applied again.
+        // The player has chosen. So a card gives its own weapon no more, also when other modifiers are applied again,
+        // and after a restart of the server.
+        player.Replace<Cards::WeaponChoice>({player.GetOrDefault<Cards::CardsEquipped>().Cards});
         for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierTargetId>(player.Get<Id>().Value))
             if (modifier.Has<Cards::Effects::WeaponInventoryModifier>() &&
                 modifier.Get<Modifiers::Modifier>().Origin == Modifiers::EModifierOrigin::Cards)
@@ -92,6 +95,7 @@ struct WeaponInventoryReset : DrovSystem {
 
     void Update(GameEntity& p_player) {
         p_player.Set<ArmedForMatch>(true);
+        p_player.TryRemove<Cards::WeaponChoice>();
         DestroyRangeWeapons(Game(), p_player);
         const WeaponInventory first = FirstWeaponsOf(p_player);
         if (!first.Weapons.empty()) p_player.Replace(first);

@@ -1,5 +1,6 @@
 // In a match the deck is a shuffled pile. Each level offers some cards from its top, of which the player equips one.
 #include <algorithm>
+#include <functional>
 
 #include "backend/calls/UserTurn.h"
 #include "core/components/NetworkComponents.h"
@@ -17,6 +18,7 @@
 
 namespace Drovix::Cards {
 
+using DB::Cards::CardTemplatesList;
 using Episodes::InExploration;
 using Leveling::LevelUp;
 using Leveling::PlayerExperience;
@@ -66,7 +68,7 @@ struct ExplorationCardsAdder : DrovSystem {
 
 private:
     void Complete(std::vector<CardInstance>& p_pile, const std::vector<CardInstance>& p_owned, size_t p_size) const {
-        const auto* known = DB().TryUnique<DB::Cards::CardTemplatesList>();
+        const auto* known = DB().TryUnique<CardTemplatesList>();
         for (const CardInstance& card : p_owned)
             if (p_pile.size() < p_size && known && known->CardTemplates.contains(card.TemplateId.value_or("")) &&
                 std::ranges::find(p_pile, card) == p_pile.end())
@@ -81,6 +83,20 @@ struct ExplorationCardsRemover : AComponentRemover<GameEntity, ExplorationCards>
 struct LevelUpRemover : AComponentRemover<GameEntity, LevelUp> {
     static constexpr auto Whom = AllOf<LevelUp, Authority>().NoneOf<InExploration>();
 };
+
+/// If a player has several cards with the same name, the rarest is the base; among equally rare cards, the first.
+static void MarkUpgrades(std::vector<EquippedCard>& p_cards, const CardTemplatesList& p_known) {
+    const auto isUpgradeOf = [&](const EquippedCard& p_card, const EquippedCard& p_base) {
+        const auto card = p_known.CardTemplates.find(p_card.TemplateId.value_or("")),
+                   base = p_known.CardTemplates.find(p_base.TemplateId.value_or("")),
+                   none = p_known.CardTemplates.end();
+        if (card == none || base == none || card->second.Name != base->second.Name) return false;
+        return base->second.Rarity > card->second.Rarity ||
+               (base->second.Rarity == card->second.Rarity && &p_base < &p_card);
+    };
+    for (EquippedCard& card : p_cards)
+        card.IsUpgrade = std::ranges::any_of(p_cards, std::bind_front(isUpgradeOf, std::cref(card)));
+}
 
 struct SelectCardHandler : CommandHandler<Cards::Inputs::SelectCard, HandlerOptions{.NeedCommandTarget = true}> {
     void Handle(const Cards::Inputs::SelectCard& p_choice, const Command& p_command) override {
@@ -99,27 +115,23 @@ struct SelectCardHandler : CommandHandler<Cards::Inputs::SelectCard, HandlerOpti
         });
         player.Change<CardsEquipped>([&](CardsEquipped& p_equipped) {
             p_equipped.Cards.push_back({chosen->InstanceId, chosen->TemplateId});
-            for (EquippedCard& card : p_equipped.Cards) card.IsUpgrade = HasBaseAmong(p_equipped.Cards, card);
+            MarkUpgrades(p_equipped.Cards, DB().UniqueOrDefault<CardTemplatesList>());
         });
         player.Remove<LevelUp>();
     }
+};
 
-private:
-    /// If a player has several cards with the same name, the rarest is the base; among equally rare cards, the first.
-    bool HasBaseAmong(const std::vector<EquippedCard>& p_cards, const EquippedCard& p_card) const {
-        const auto* own = TemplateOf(p_card);
-        return own && std::ranges::any_of(p_cards, [&](const EquippedCard& p_other) {
-                   const auto* other = TemplateOf(p_other);
-                   return other && other->Name == own->Name &&
-                          (other->Rarity > own->Rarity || (other->Rarity == own->Rarity && &p_other < &p_card));
-               });
-    }
+/// After an update of the content, restored players may lack the base of another card, or it may be less rare today.
+struct RestoredUpgradesMarker : DrovSystem {
+    static constexpr auto Whom = AllOf<CardTemplatesList>();
+    static constexpr ETrigger When = ETrigger::Added;
 
-    const Backend::CardAPI::V1::Template* TemplateOf(const EquippedCard& p_card) const {
-        const auto* known = DB().TryUnique<DB::Cards::CardTemplatesList>();
-        if (!known) return nullptr;
-        const auto found = known->CardTemplates.find(p_card.TemplateId.value_or(""));
-        return found == known->CardTemplates.end() ? nullptr : &found->second;
+    void Update(DBEntity& p_list) {
+        for (GameEntity& player : Game().GetGroup(AllOf<CardsEquipped>())) {
+            auto equipped = player.Get<CardsEquipped>();
+            MarkUpgrades(equipped.Cards, p_list.Get<CardTemplatesList>());
+            player.ReplaceIfDifferent(std::move(equipped));
+        }
     }
 };
 
@@ -150,4 +162,5 @@ SCHEDULED(Cards::ExplorationCardsAdder)
 SCHEDULED(Cards::ExplorationCardsRemover)
 SCHEDULED(Cards::LevelUpRemover)
 SCHEDULED(Cards::SelectCardHandler)
+SCHEDULED(Cards::RestoredUpgradesMarker)
 SCHEDULED(Cards::CardEquippedUpdater)

@@ -268,6 +268,16 @@ TEST_F(CardsInAMatch, TheRarestOfANameIsItsBaseAndTheOthersOfferedAreDiscarded) 
     EXPECT_FALSE(Player().Has<ExplorationCards>());
 }
 
+TEST_F(CardsInAMatch, AnUpgradeIsTheCardItselfWhenARestoredWorldHasLostItsBase) {
+    Player().Replace<CardsEquipped>({{{"a", "CardOakheart", true}, {"b", "CardOakheart", true}}});
+    auto known = Server.dB.Unique<DB::Cards::CardTemplatesList>();
+    Server.dB.Destroy(*Server.dB.UniqueEntity<DB::Cards::CardTemplatesList>());
+    Server.dB.SetUnique(std::move(known));
+    Fight.Match.RunTicks(1);
+    EXPECT_EQ(Player().Get<CardsEquipped>().Cards,
+              (std::vector<EquippedCard>{{"a", "CardOakheart"}, {"b", "CardOakheart", true}}));
+}
+
 TEST_F(CardsInAMatch, ADeckOfAnyLengthIsPlayedWithTheRightNumberOfCards) {
     const size_t size = Server.config.Unique<CardsConfigComponent>().DeckSize;
     CardsCollection owned{IdOf(Player()), {{"odd", "CardOfTomorrow"}}};
