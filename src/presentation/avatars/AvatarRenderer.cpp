@@ -21,6 +21,7 @@ namespace {
 
 constexpr std::string_view SHADOW_BLENDSHAPE_KEY = "Feminine", SHADOW_PROPERTY = "_VertexShadowStrength";
 constexpr const char* EYES[] = {"Eye_RightMesh", "Eye_LeftMesh"};
+constexpr const char* FIGURE = "Figure";  // what stands there until the avatar is dressed
 
 /// Keeps the state of a movement when an avatar gets a new body.
 class AnimatorBackup {
@@ -155,7 +156,7 @@ bool AvatarRenderer::RenewBody(const Request& p_request) {
 }
 
 void AvatarRenderer::ShowFigure(bool p_isFigure) {
-    Object* figure = FindPart(*m_bodyInstance, "Figure");
+    Object* figure = FindPart(*m_bodyInstance, FIGURE);
     if (!figure || !m_bodyRenderer) return;
     m_isFigure = p_isFigure;
     m_bodyRenderer->SetEnabled(!p_isFigure);
@@ -227,10 +228,12 @@ void AvatarRenderer::MergeMeshes(bool p_isDressed) {
         auto* renderer = eye ? eye->Find<Engine::SkinnedMeshRenderer>() : nullptr;
         if (!renderer || !renderer->GetMesh()) continue;
         mergeables.push_back({name, renderer->GetMesh(), renderer->SharedMaterial()});
-        renderer->SetEnabled(false);
     }
     ApplyMask(mask, m_bodyRenderer->OwnMaterial());
     AvatarUtility::MergeSkinnedMesh(*m_bodyRenderer, m_skeleton, mergeables, m_mergedAvatar.Deformations);
+    // The mesh of the body has all of it now. In each movement of an avatar, all objects of its body hear of it.
+    for (const char* name : {EYES[0], EYES[1], FIGURE})
+        if (Object* part = FindPart(*m_bodyInstance, name)) part->DestroyNow();
 }
 
 void AvatarRenderer::ApplyPainted(const Item& p_item) {
