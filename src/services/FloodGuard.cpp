@@ -47,7 +47,12 @@ bool FloodGuard::Admits(int p_socket) {
     const std::string peer = PeerOf(p_socket), place = peer.empty() ? "" : m_placeOf(peer);
     if (place.empty()) return true;
     const std::lock_guard lock(m_mutex);
-    if (m_allConnections >= m_limits.AllConnections || m_connections[place] >= m_limits.Connections) return false;
+    if (m_allConnections >= m_limits.AllConnections || m_connections[place] >= m_limits.Connections) {
+        LogRarely(Engine::ELogLevel::Warning, "connections",
+                  "Refused a connection from " + place + ", which has " + std::to_string(m_connections[place]) +
+                      " of all " + std::to_string(m_allConnections));
+        return false;
+    }
     ++m_connections[place];
     ++m_allConnections;
     return true;

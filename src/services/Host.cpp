@@ -254,9 +254,12 @@ public:
         KeepGuarding();
     }
 
-    ~Parts() override { m_server->Shutdown(std::chrono::system_clock::now()); }
+    ~Parts() override {
+        m_listener.reset();  // gRPC would leave new connections open for ever, and their callers would wait
+        m_server->Shutdown(std::chrono::system_clock::now());
+    }
 
-    int Port() const { return m_listener->Ports().front(); }
+    int Port() const { return m_ports.front(); }
 
     void Advance() {
         try {
@@ -298,6 +301,7 @@ private:
         m_server = builder.BuildAndStart();
         if (!m_server) throw std::runtime_error("gRPC cannot start");
         m_listener.emplace(m_options.Addresses);
+        m_ports = m_listener->Ports();
         m_listener->Start([this](int p_listener, int p_socket) {
             if (!m_guard.Admits(p_socket)) return void(close(p_socket));
             grpc::experimental::ExternalConnectionAcceptor::NewConnectionParameters connection;
@@ -313,7 +317,7 @@ private:
     }
 
     void KeepGuarding() {
-        m_guard.Look(m_listener->Ports());
+        m_guard.Look(m_ports);
         m_watch.Post(1s, [this] { KeepGuarding(); });
     }
 
@@ -376,6 +380,7 @@ private:
     CallBudget m_budget;
     FloodGuard m_guard{Services::PlaceOf, {.AllConnections = MostFiles() * 9 / 10}};
     std::optional<Listener> m_listener;
+    std::deque<int> m_ports;
     SignInQueue m_signIns;
     Agenda m_calls{1};  ///< only one thread, so that the calls of a server are carried out in their order
     Agenda m_watch{1};

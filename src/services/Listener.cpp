@@ -24,7 +24,8 @@ static int PortOfListener(int p_socket) {
     return ntohs(own.sin6_port);  // at the same place for both families
 }
 
-Listener::Listener(const std::vector<std::string>& p_addresses) {
+// After the other constructor, the destructor closes the sockets even if an address fails.
+Listener::Listener(const std::vector<std::string>& p_addresses) : Listener() {
     for (const std::string& address : p_addresses) {
         const size_t colon = address.rfind(':');
         std::string host = address.substr(0, colon);

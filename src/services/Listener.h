@@ -22,6 +22,7 @@ public:
     void Start(std::function<void(int p_listener, int p_socket)> p_take);
 
 private:
+    Listener() = default;
     bool Open(const addrinfo& p_address, int p_port);
     void Accept(const std::function<void(int, int)>& p_take) const;
 

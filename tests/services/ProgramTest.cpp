@@ -1,11 +1,14 @@
 // Tests marrowvale-services as a process, and what the fixture can do to the services in the process of a test.
 #include <fcntl.h>
 #include <gmock/gmock.h>
+#include <netinet/in.h>
 #include <spawn.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 
 #include <csignal>
 #include <fstream>
+#include <latch>
 #include <sstream>
 #include <thread>
 
@@ -296,6 +299,34 @@ TEST_F(Fixture, FillsNoLogWhileItsDatabaseFails) {
     const auto lines = std::ranges::count_if(
         m_log.Lines(), [](const Engine::LogLine& p_line) { return p_line.Text.starts_with("Upkeep failed"); });
     EXPECT_THAT(lines, testing::AllOf(testing::Ge(1), testing::Le(2)));
+}
+
+bool CanConnect(int p_port) {
+    const sockaddr_in address{.sin_family = AF_INET,
+                              .sin_port = htons(static_cast<uint16_t>(p_port)),
+                              .sin_addr = {htonl(INADDR_LOOPBACK)},
+                              .sin_zero = {}};
+    const int caller = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const bool isConnected = connect(caller, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    close(caller);
+    return isConnected;
+}
+
+/// Whoever connected then would wait for an answer that never comes.
+TEST_F(Fixture, TakesNoConnectionWhileItEnds) {
+    std::latch isCalled(1), mayGoOn(1);
+    std::optional<Host> host;
+    host.emplace(m_services.Store(), HostOptions{.Addresses = {"127.0.0.1:0"}, .Gate = [&](auto, const Proceed&) {
+                                                     isCalled.count_down();
+                                                     mayGoOn.wait();
+                                                 }});
+    const int port = host->Port();
+    const Caller caller("127.0.0.1:" + std::to_string(port));
+    const auto call = caller.Start("world.v1.Worlds/Get", Json::object(), false);
+    isCalled.wait();
+    std::jthread ending([&] { host.reset(); });
+    EXPECT_TRUE(StepUntil([&] { return !CanConnect(port); }, [] { std::this_thread::sleep_for(1ms); }));
+    mayGoOn.count_down();
 }
 
 TEST_F(Fixture, MakesCallsFailWaitOrFindNobody) {
