@@ -116,7 +116,7 @@ void SetState(bool p_isTransparent) {
 
 /// Most solid things test depth and have one side, so the device hears only of changes.
 struct Surface {
-    bool TestsDepth = false, IsTwoSided = false;
+    bool TestsDepth = false, IsTwoSided = false, IsInFront = false;
     bool operator==(const Surface&) const = default;
 
     static void Set(Surface p_wanted, std::optional<Surface>& p_now) {
@@ -124,6 +124,8 @@ struct Surface {
         p_now = p_wanted;
         Switch(GL_DEPTH_TEST, p_wanted.TestsDepth);
         Switch(GL_CULL_FACE, !p_wanted.IsTwoSided);
+        // The rest of the world has such a depth only where the near plane cuts it.
+        glDepthRangef(0, p_wanted.IsInFront ? 0.1f : 1);
     }
 };
 
@@ -178,9 +180,10 @@ void BatchDrawer::DrawOpaque() {
         if (i + 2 * AHEAD < batches.size()) __builtin_prefetch(&batches[i + 2 * AHEAD].Mesh->OnDevice);
         if (i + AHEAD < batches.size()) __builtin_prefetch(batches[i + AHEAD].Mesh->OnDevice.Value.get());
         const DrawList::Batch& batch = batches[i];
-        Surface::Set({!batch.Look->ShowsThroughWalls, batch.Look->IsTwoSided}, surface);
+        Surface::Set({!batch.Look->ShowsThroughWalls, batch.Look->IsTwoSided, batch.IsInFront}, surface);
         Draw(batch);
     }
+    glDepthRangef(0, 1);
 }
 
 void BatchDrawer::DrawTransparent() {
@@ -189,7 +192,9 @@ void BatchDrawer::DrawTransparent() {
         SetMasking(batch.Masking);
         SetState(true);
         std::optional<Surface> unknown;
-        Surface::Set({batch.Custom || !batch.Look->ShowsThroughWalls, !batch.Mesh || batch.Look->IsTwoSided}, unknown);
+        Surface::Set(
+            {batch.Custom || !batch.Look->ShowsThroughWalls, !batch.Mesh || batch.Look->IsTwoSided, batch.IsInFront},
+            unknown);
         if (!batch.Custom) {
             Draw(batch);
             continue;
@@ -198,6 +203,7 @@ void BatchDrawer::DrawTransparent() {
         m_prepared = {};
     }
     SetMasking(EMasking::None);
+    glDepthRangef(0, 1);
 }
 
 const Gl::Program* BatchDrawer::ProgramFor(const DrawList::Batch& p_batch, const Material& p_material) {

@@ -66,6 +66,7 @@ void DrawList::Ask(Renderer& p_renderer) {
     if (!camera.CullingMask.Contains(layer)) return;
     m_layerDistance = camera.LayerCullDistances[layer];
     m_passage = m_standing;
+    m_isInFront = false;
     p_renderer.AddTo(*this);
 }
 
@@ -159,6 +160,7 @@ void DrawList::AddMesh(Looks p_looks, const RenderMesh& p_mesh, const Matrix& p_
     const std::span<const SubMesh> parts = p_parts.empty() ? p_mesh.SubMeshes : p_parts;
     Batch batch{.Mesh = &p_mesh,
                 .IsMirrored = IsMirrored(p_pose),
+                .IsInFront = m_isInFront,
                 .FirstBoneRow = p_bones.empty() ? 0 : static_cast<uint32_t>(BoneRows.size()),
                 .BoneRows = static_cast<uint32_t>(3 * p_bones.size()),
                 .First = static_cast<uint32_t>(m_gatheredInstances.size()),
@@ -250,9 +252,10 @@ void DrawList::AddFading(Batch p_batch, float p_distance, float p_share) {
 }
 
 DrawList::Kind DrawList::KindOf(const Batch& p_batch) {
-    return {p_batch.Part,   p_batch.Triangles.FirstIndex, p_batch.Look,
-            p_batch.Map,    p_batch.IsMirrored,           p_batch.IsFading,
-            p_batch.Masking};
+    return {p_batch.Part,       p_batch.Triangles.FirstIndex,
+            p_batch.Look,       p_batch.Map,
+            p_batch.IsMirrored, p_batch.IsFading,
+            p_batch.IsInFront,  p_batch.Masking};
 }
 
 size_t DrawList::KindHash::operator()(const Kind& p_kind) const {

@@ -96,6 +96,9 @@ public:
     /// Gives room for the corners of that many quads in the world, each clockwise. Valid until the next call.
     std::span<Vertex> AddQuads(size_t p_count, const Material& p_material, Texture* p_map, const Layering& p_layering);
     void AddCustom(ICustomDraw& p_draw, const Layering& p_layering);
+    /// All meshes that this renderer adds from now on are drawn before the world. A player who stands at a wall then
+    /// sees the own hands, although they are inside of it.
+    void PutInFront() { m_isInFront = !m_isForShadows; }
 
     /// The frame in which the last list was gathered.
     static uint64_t LastFrame() { return s_lastFrame; }
@@ -120,6 +123,7 @@ public:
         ICustomDraw* Custom = nullptr;
         bool IsMirrored = false;
         bool IsFading = false;  ///< the alpha of each tint is the share of its pixels: see AddMesh
+        bool IsInFront = false;
         EMasking Masking = EMasking::None;
         struct Triangles Triangles;
         uint32_t FirstBoneRow = 0, BoneRows = 0;
@@ -144,7 +148,7 @@ private:
         std::vector<std::pair<float, uint32_t>> Members;  // distance, and place among the gathered instances
     };
     /// Instances must have this in common to be drawn in one call.
-    using Kind = std::tuple<const SubMesh*, uint32_t, const Material*, Texture*, bool, bool, EMasking>;
+    using Kind = std::tuple<const SubMesh*, uint32_t, const Material*, Texture*, bool, bool, bool, EMasking>;
     struct KindHash {
         size_t operator()(const Kind& p_kind) const;
     };
@@ -192,6 +196,7 @@ private:
     Viewpoint m_view;
     Frustum m_frustum{Matrix4()};
     bool m_isForShadows = false;
+    bool m_isInFront = false;
     float m_layerDistance = 0;
     Steps m_steps;       // of the present camera
     Passage m_standing;  // of things that stand still

@@ -55,6 +55,7 @@ void MeshRenderer::AddTo(DrawList& p_list) {
     const Matrix& pose = Owner().WorldMatrix();
     const Sphere reach = Sphere::Around(mesh->Box, pose);
     p_list.Follow(m_trail, reach.Center);
+    if (Get().IsInFront) p_list.PutInFront();
     if (const float share = ShareShown(p_list, p_list.ShareSeen(reach, Get().MaxDistance)); share != 0)
         p_list.AddMesh(Looks(mesh->SubMeshes.size()), *mesh, pose, Get().Tint, share);
 }
@@ -248,6 +249,7 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     p_list.Follow(m_trail, reach.Center);
     const float share = ShareShown(p_list, p_list.ShareSeen(reach, Get().MaxDistance));
     if (share == 0) return;
+    if (Get().IsInFront) p_list.PutInFront();
     if (!p_list.IsForShadows()) m_lastFrame = DrawList::LastFrame();
     const std::span<const Rows> bones = BentBones(p_list.View());
     const float simple = m_simple.Make ? p_list.ShareSimple(m_simple.Error, reach.Center) : 0;

@@ -17,9 +17,10 @@ struct MeshRendererSettings {
     std::vector<MaterialReference> Materials;  ///< for the sub-meshes in order; the last one also for further ones
     Color Tint = WHITE;  ///< multiplies vertices that have a share of tint; its alpha, all of a transparent material
     bool CastsShadows = true;
-    float MaxDistance = 0;  ///< from the camera; 0: as far as the camera sees
+    float MaxDistance = 0;   ///< from the camera; 0: as far as the camera sees
+    bool IsInFront = false;  ///< drawn before the world, for the player's own hands: see DrawList::PutInFront
 };
-FIELDS(MeshRendererSettings, Model, Mesh, Materials, Tint, CastsShadows, MaxDistance)
+FIELDS(MeshRendererSettings, Model, Mesh, Materials, Tint, CastsShadows, MaxDistance, IsInFront)
 
 /// The material that the settings, or else the mesh, name for a sub-mesh.
 std::shared_ptr<Material> NamedMaterial(const MeshRendererSettings& p_settings, const RenderMesh& p_mesh,

@@ -78,6 +78,16 @@ TEST_F(Pictures, LeaveOutWhatIsCulledOrHidden) {
     EXPECT_FALSE(IsRed(At(5, 5)));
 }
 
+TEST_F(Pictures, ShowThePlayersOwnHandsInsideOfAWall) {
+    m_camera.Change([](CameraSettings& p_settings) { p_settings = {.FieldOfView = 67.4f, .HasFog = false}; });
+    MeshRenderer& hand = Box({0, -3, 0}, ONE * 4, RED);
+    Box({5, 1, 5}, ONE * 2, BLUE);
+    EXPECT_FALSE(IsRed(At(0, 0))) << "below the floor";
+    hand.Change([](MeshRendererSettings& p_settings) { p_settings.IsInFront = true; });
+    EXPECT_TRUE(IsRed(At(0, 0)));
+    EXPECT_TRUE(IsBlue(At(5, 5)));
+}
+
 TEST_F(Pictures, DrawWhatIsAlikeInOneCall) {
     Quality().ShadowDistance = 0;
     const auto mesh = Box({}, ONE, RED).GetMesh();

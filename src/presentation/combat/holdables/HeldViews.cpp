@@ -67,8 +67,7 @@ private:
         if (auto* body = animator->Owner().Find<AvatarRenderer>())
             m_bodyClearing = body->OnBodyClearing.Subscribe(this, &HoldableOwnerView::Detach);
         const GameEntity& holder = *GetHolder(Game(), Entity());
-        // First-person arms cast no shadow, so the shadow of the item would float in the air.
-        CastShadows(!holder.Is<Avatars::FirstPersonAvatar>());
+        ShowInOwnHands(holder.Is<Avatars::FirstPersonAvatar>());
         Attached(*animator, holder);
     }
 
@@ -81,7 +80,7 @@ private:
         if (!IsLinked()) return;
         animator->Owner().Find<BoneMagnetAttacher>()->Detach(Owner(), false);
         FollowEntity(true);
-        CastShadows(true);
+        ShowInOwnHands(false);
     }
 
     void FollowEntity(bool p_does) const {
@@ -89,9 +88,14 @@ private:
              std::initializer_list<Component*>{m_parentView.Get(), m_positionView.Get(), m_rotationView.Get()})
             if (view) view->SetEnabled(p_does);
     }
-    void CastShadows(bool p_does) const {
+    /// First-person arms cast no shadow, so the shadow of the item would float in the air. They are drawn before the
+    /// world, and so must be what they hold.
+    void ShowInOwnHands(bool p_isInOwnHands) const {
         for (auto* mesh : Owner().FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All)) {
-            mesh->Change([&](auto& p_mesh) { p_mesh.CastsShadows = p_does; });
+            mesh->Change([&](auto& p_mesh) {
+                p_mesh.CastsShadows = !p_isInOwnHands;
+                p_mesh.IsInFront = p_isInOwnHands;
+            });
             mesh->SetShownShare(1);  // the holder may have been close to the player's eye
         }
     }
