@@ -10,6 +10,7 @@
 #include "engine/render/MeshRenderers.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/NotificationsUtil.h"
+#include "presentation/rendering/NearEye.h"
 #include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Arena {
@@ -110,6 +111,7 @@ FIELDS(MinionSettings, AllyColor, EnemyColor)
 class MinionView final : public GameView<MinionSettings> {
     void Initialize() override { m_isAlly.reset(); }
     void OnUpdate() override {
+        if (IsLinked()) m_nearEye.Update(Role(), Entity(), Owner().WorldPosition(), &Owner());
         const auto isAlly = IsLinked() ? IsAlly(Role().game, Entity()) : std::nullopt;
         if (!isAlly || std::exchange(m_isAlly, isAlly) == isAlly) return;
         for (auto* mesh : Owner().FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All))
@@ -117,6 +119,7 @@ class MinionView final : public GameView<MinionSettings> {
     }
 
     std::optional<bool> m_isAlly;
+    Rendering::NearEyeFade m_nearEye;
 };
 
 }

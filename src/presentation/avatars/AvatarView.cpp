@@ -1,8 +1,5 @@
 #include "presentation/avatars/AvatarView.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "core/components/ViewComponents.h"
 #include "core/views/Listed.h"
 #include "core/views/ViewsManager.h"
@@ -10,12 +7,8 @@
 #include "data/avatars/AvatarCustomization.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
-#include "data/combat/CombatUI.h"
-#include "data/combat/Health.h"
-#include "data/world/Episodes.h"
 #include "engine/render/MeshRenderers.h"
 #include "gameplay/avatars/AvatarModel.h"
-#include "gameplay/combat/CombatUtility.h"
 #include "presentation/rendering/CameraHolders.h"
 
 namespace Drovix::Avatars {
@@ -53,38 +46,12 @@ bool AvatarView::IsInTheWay() const {
                     WorldTransformComputer::GetWorldPosition(&Entity())) < STAGE_RADIUS;
 }
 
-/// A friend who walks close beside the player would hide half of the picture. An enemy must be seen, and so must a
-/// friend who waits for help or stands before the instant camera.
-float AvatarView::ShareNearEye() const {
-    constexpr float WHOLE = 1.9f, NEAREST = 1.1f, HIGHEST = 3;  // metres from the eye
-    constexpr float LEAST = 0.15f;
-    const Engine::Camera* camera = Cameras::RenderCamera::Instance.Get();
-    if (!camera || IsFirstPerson()) return 1;
-    const Vector3 away = Owner().WorldPosition() - camera->Owner().WorldPosition();
-    const float distance = Vector2{away.X, away.Z}.Length();
-    if (distance >= WHOLE || std::abs(away.Y) > HIGHEST) return 1;
-    const GameEntity* player = LocalPlayerOf(Role().game);
-    if (!player || player == &Entity()) return 1;
-    const bool isEnemy =
-        Entity().Is<Episodes::InExploration>() && !Combat::CombatUtility::AreOfOneFaction(*player, Entity());
-    if (isEnemy || Entity().Has<Combat::Damages::KnockedOut>() || Role().uI.Is<Holdables::UI::PolaroidMenu>()) return 1;
-    return std::clamp((distance - NEAREST) / (WHOLE - NEAREST), LEAST, 1.f);
-}
-
-void AvatarView::FadeNearEye() {
-    const float share = ShareNearEye();
-    if (share == 1 && m_shownShare == 1) return;
-    m_shownShare = share;
-    // In each frame, because the body may be a new one.
-    if (const Engine::Object* body = m_renderer->BodyInstance())
-        for (auto* part : body->FindAllBelow<Engine::AMeshRenderer>()) part->SetShownShare(share);
-}
-
 void AvatarView::OnUpdate() {
     if (m_renderer && IsLinked() && IsInTheWay() != m_isOffStage)
         m_renderer->Owner().SetActive(std::exchange(m_isOffStage, !m_isOffStage));
     if (m_renderer && IsFirstPerson()) FollowCamera();
-    if (m_renderer && IsLinked()) FadeNearEye();
+    if (m_renderer && IsLinked() && !IsFirstPerson())
+        m_nearEye.Update(Role(), Entity(), Owner().WorldPosition(), m_renderer->BodyInstance());
 }
 
 void AvatarView::CreateAvatarObject(const Engine::Object& p_template) {

@@ -5,6 +5,7 @@
 #include "core/views/SimplePool.h"
 #include "presentation/avatars/AvatarRenderer.h"
 #include "presentation/avatars/CharacterAnimator.h"
+#include "presentation/rendering/NearEye.h"
 #include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Avatars {
@@ -47,8 +48,6 @@ private:
     void SetMode(EMode p_mode);
     void FollowCamera();
     bool IsInTheWay() const;
-    void FadeNearEye();
-    float ShareNearEye() const;
 
     Views::UntilUnlinked<Assets::AssetSlot> m_template{*this};
     Views::UntilUnlinked<SimplePool::KeptObject> m_avatar{*this};
@@ -56,7 +55,7 @@ private:
     Engine::Ref<Animation::AvatarAnimator> m_avatarAnimator;
     EMode m_mode = EMode::Loading;
     bool m_isOffStage = false;
-    float m_shownShare = 1;
+    Rendering::NearEyeFade m_nearEye;
 };
 
 }

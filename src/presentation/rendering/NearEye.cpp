@@ -1,0 +1,47 @@
+#include "presentation/rendering/NearEye.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/body/Players.h"
+#include "data/combat/CombatUI.h"
+#include "data/combat/Health.h"
+#include "data/world/Episodes.h"
+#include "engine/Loop.h"
+#include "engine/render/MeshRenderers.h"
+#include "gameplay/combat/CombatUtility.h"
+#include "presentation/rendering/CameraHolders.h"
+
+namespace Drovix::Rendering {
+
+static float DistanceFromEye(Vector3 p_feet) {
+    constexpr float HIGHEST = 3;
+    const Engine::Camera* camera = Cameras::RenderCamera::Instance.Get();
+    if (!camera) return INFINITY;
+    const Vector3 away = p_feet - camera->Owner().WorldPosition();
+    return std::abs(away.Y) > HIGHEST ? INFINITY : Vector2{away.X, away.Z}.Length();
+}
+
+/// An enemy must be seen, and so must a friend who waits for help or stands before the instant camera.
+static bool MayFade(Contexts& p_client, const GameEntity& p_who) {
+    const GameEntity* player = LocalPlayerOf(p_client.game);
+    if (!player || player == &p_who || p_who.Has<Combat::Damages::KnockedOut>()) return false;
+    const bool isEnemy =
+        player->Is<Episodes::InExploration>() && !Combat::CombatUtility::AreOfOneFaction(*player, p_who);
+    return !isEnemy && !p_client.uI.Is<Holdables::UI::PolaroidMenu>();
+}
+
+void NearEyeFade::Update(Contexts& p_client, const GameEntity& p_who, Vector3 p_feet, const Engine::Object* p_figure) {
+    constexpr float GONE = 1.2f, BACK = 1.5f;  // metres. Somebody who keeps pace with the player must not blink
+    constexpr float SECONDS = 0.2f;
+    const float distance = DistanceFromEye(p_feet);
+    if (distance >= BACK && m_shownShare == 1) return;
+    m_isGone = distance < (m_isGone ? BACK : GONE) && MayFade(p_client, p_who);
+    const float step = Engine::FrameSeconds() / SECONDS;
+    m_shownShare = std::clamp(m_shownShare + (m_isGone ? -step : step), 0.f, 1.f);
+    // In each frame, because some meshes may be new.
+    if (p_figure)
+        for (auto* part : p_figure->FindAllBelow<Engine::AMeshRenderer>()) part->SetShownShare(m_shownShare);
+}
+
+}

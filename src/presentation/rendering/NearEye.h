@@ -1,0 +1,19 @@
+// Somebody who walks close beside the player would hide half of the picture.
+#pragma once
+#include "core/systems/Contexts.h"
+#include "engine/Object.h"
+
+namespace Drovix::Rendering {
+
+/// Hides a figure while it is close to the player's eye. Its shadow and its name stay.
+class NearEyeFade {
+public:
+    /// Call it in each frame. p_figure has the meshes below it. It is null while there is none.
+    void Update(Contexts& p_client, const GameEntity& p_who, Vector3 p_feet, const Engine::Object* p_figure);
+
+private:
+    bool m_isGone = false;
+    float m_shownShare = 1;
+};
+
+}
