@@ -132,6 +132,9 @@ static std::vector<CardRow::Chosen> JoinUpgrades(std::span<const EquippedCard> p
 }
 
 void CardRow::Show(Contexts& p_client, std::span<const EquippedCard> p_cards, const EntityOf& p_entityOf) {
+    const auto missing = std::ranges::count_if(p_cards, [&](const auto& p_card) { return !p_entityOf(p_card); });
+    if (std::exchange(m_missing, missing) == missing && std::ranges::equal(p_cards, m_cards)) return;
+    m_cards.assign(p_cards.begin(), p_cards.end());
     const auto chosen = JoinUpgrades(p_cards, p_entityOf);
     m_count = chosen.size();
     while (m_row->Children().size() <= m_count) m_model->Owner().Clone(&*m_row);
@@ -162,36 +165,22 @@ void CardRow::Fan() const {
         PartOf<Engine::Object>(*places[i], "CardName").SetActive(gap >= 0 || i == m_count);
 }
 
-class CardsEquippedView final : public ScreenView<ViewOf<GameEntity, CardsEquipped>> {
-    void OnChanged(GameEntity&, const CardsEquipped& p_equipped) override { Show(p_equipped.Cards); }
-    void OnRemoved(GameEntity&, Removed<CardsEquipped>) override { Show({}); }
+class CardsEquippedView final : public ScreenView<ViewOf<GameEntity>> {
     void OnUpdate() override {
-        if (IsLinked() && m_isWaiting && Entity().Has<CardsEquipped>()) Show(Entity().Get<CardsEquipped>().Cards);
+        if (!IsLinked()) return;
+        m_equipped.Show(Role(), Entity().GetOrDefault<CardsEquipped>().Cards, [this](const EquippedCard& p_card) {
+            return Role().cards.Find<Indices::CardOwnerInstanceId>(View(p_card.InstanceId));
+        });
         m_equipped.Fan();  // the window may have another width now
     }
 
-    void Show(std::span<const EquippedCard> p_cards) {
-        m_isWaiting = false;
-        m_equipped.Show(Role(), p_cards, [this](const EquippedCard& p_card) {
-            CardsEntity* card = Role().cards.Find<Indices::CardOwnerInstanceId>(View(p_card.InstanceId));
-            m_isWaiting |= !card;
-            return card;
-        });
-    }
-
     CardRow m_equipped{*this, "Equipped"};
-    bool m_isWaiting = false;  // for the entity of a card
 };
 
 void CardsEquippedTeammateView::SetCards(Contexts& p_client, std::span<const EquippedCard> p_cards) {
-    if (!m_isWaiting && std::ranges::equal(p_cards, m_shown)) return;
-    m_shown.assign(p_cards.begin(), p_cards.end());
-    m_isWaiting = false;
     // A client has entities only for the cards of its own user, and one for each template.
     m_row.Show(p_client, p_cards, [&](const EquippedCard& p_card) {
-        CardsEntity* card = p_client.cards.Find<Indices::CardTemplate>(View(p_card.TemplateId));
-        m_isWaiting |= !card;
-        return card;
+        return p_client.cards.Find<Indices::CardTemplate>(View(p_card.TemplateId));
     });
 }
 

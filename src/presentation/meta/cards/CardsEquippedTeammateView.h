@@ -25,6 +25,8 @@ public:
           m_rect(p_view, p_row),
           m_model(p_view, p_row == "." ? "SmallCard" : p_row + "/SmallCard") {}
 
+    /// Call it in each frame, because the entity of a card may come later than the card. It does nothing when nothing
+    /// has changed.
     void Show(Contexts& p_client, std::span<const EquippedCard> p_cards, const EntityOf& p_entityOf);
     /// Call it when the row may have another size.
     void Fan() const;
@@ -33,6 +35,8 @@ private:
     Engine::Part<Engine::Object> m_row;
     Engine::Part<Engine::LayoutGroup> m_layout;
     Engine::Part<Engine::RectTransform> m_rect, m_model;  // the model is the first child, and inactive
+    std::vector<EquippedCard> m_cards;
+    ptrdiff_t m_missing = -1;  // cards without an entity; -1 before the first call
     size_t m_count = 0;
 };
 
@@ -43,8 +47,6 @@ public:
 
 private:
     CardRow m_row{*this, "."};
-    std::vector<EquippedCard> m_shown;
-    bool m_isWaiting = false;  // for the entity of a template
 };
 
 }
