@@ -1,4 +1,5 @@
-// Friends arrive together. They must not stand inside each other and, if there is room, not before each other's eyes.
+// Friends arrive together. They must not stand inside each other and, if there is room, not right before each other's
+// eyes.
 #pragma once
 #include <cmath>
 #include <limits>
@@ -17,17 +18,26 @@ inline bool HasBeforeEyes(const Transforms::Teleport& p_viewer, Vector3 p_place)
     return ahead > 0 && ahead < FARTHEST && std::abs(aside) < ELBOW_ROOM / 2 + ahead * SLOPE;
 }
 
-/// Draws places until one is in nobody's way. Otherwise returns the best of them.
-Transforms::Teleport FindRoom(std::span<const Transforms::Teleport> p_others, auto&& p_draw) {
-    constexpr int TRIES = 20, INSIDE = 1000;
+inline bool Sees(const Transforms::Teleport& p_viewer, Vector3 p_place) {
+    constexpr float COSINE = 0.8f;  // 37 degrees from the middle of the picture: in sight in the narrowest window, too
+    const Vector3 away = p_place - p_viewer.Destination;
+    return Dot(away, p_viewer.Rotation * FORWARD) > COSINE * away.Length();
+}
+
+/// Draws places until one is in nobody's way. Otherwise returns the best of them. With p_isToMeet, players should also
+/// see each other.
+Transforms::Teleport FindRoom(std::span<const Transforms::Teleport> p_others, bool p_isToMeet, auto&& p_draw) {
+    constexpr int TRIES = 40, INSIDE = 1000, BEFORE_EYES = 2;
     Transforms::Teleport best;
     for (int i = 0, least = std::numeric_limits<int>::max(); i < TRIES && least > 0; ++i) {
         const Transforms::Teleport arrival = p_draw();
         int trouble = 0;
-        for (const Transforms::Teleport& other : p_others)
-            trouble += Distance(other.Destination, arrival.Destination) < ELBOW_ROOM
-                           ? INSIDE
-                           : HasBeforeEyes(other, arrival.Destination) + HasBeforeEyes(arrival, other.Destination);
+        for (const Transforms::Teleport& other : p_others) {
+            if (Distance(other.Destination, arrival.Destination) < ELBOW_ROOM) trouble += INSIDE;
+            trouble += BEFORE_EYES * HasBeforeEyes(other, arrival.Destination);
+            trouble += BEFORE_EYES * HasBeforeEyes(arrival, other.Destination);
+            if (p_isToMeet) trouble += !Sees(other, arrival.Destination) + !Sees(arrival, other.Destination);
+        }
         if (trouble >= least) continue;
         least = trouble;
         best = arrival;

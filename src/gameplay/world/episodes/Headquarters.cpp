@@ -48,7 +48,7 @@ struct PlayerTeleportToHQ : DrovSystem {
             m_taken.push_back({player.Get<Transforms::Position>().Value, player.Get<Transforms::Rotation>().Value});
         for (const GameEntity* player : p_players) {
             if (IsEmpty(player->Get<PlayerName>().Value)) continue;
-            const Transforms::Teleport arrival = FindRoom(m_taken, [this] { return DrawPlace(); });
+            const Transforms::Teleport arrival = FindRoom(m_taken, true, [this] { return DrawPlace(); });
             m_taken.push_back(arrival);
             CreateCommand<Transforms::Teleport>(Role(), arrival, player->Get<Id>().Value);
         }

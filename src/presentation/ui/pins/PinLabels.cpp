@@ -151,6 +151,25 @@ class PinBehindNamesView final : public PinViewOf<> {
     Part<CanvasGroup> m_sign{*this, "Sign"};
 };
 
+/// Of two such pins at the same place on the screen, only the nearer one is shown. Names make room for it.
+class PinBeforeNamesView final : public PinViewOf<> {
+    void OnUpdate() override {
+        const auto* to = IsLinked() ? Entity().TryGet<DistanceToLocalPlayer>() : nullptr;
+        if (!to || !UI::IsDisplayed(&Entity())) return;
+        constexpr double BEFORE_ALL_NAMES = -1000;
+        const Rect pin = m_rect->WorldRect();  // its sides are empty
+        const Rect area = RectAt({pin.X + pin.Width / 4, pin.Y}, {pin.Width / 2, pin.Height});
+        const UI::ShownNames::Name own{this, BEFORE_ALL_NAMES + to->Distance, area};
+        const bool hasRoom = m_names->HasRoomFor(own);
+        m_sign->SetAlpha(hasRoom ? 1 : 0);
+        if (hasRoom) m_names->Add(own);
+    }
+
+    UI::NamesBeside m_names{*this};
+    Part<RectTransform> m_rect{*this};
+    Part<CanvasGroup> m_sign{*this, "Sign"};
+};
+
 class PinLevelView final : public PinViewOf<PinLevel> {
     void OnChanged(UIEntity&, const PinLevel& p_level) override {
         m_level->SetAlpha(p_level.Level >= 1);
@@ -259,6 +278,7 @@ LISTED(Pins::PinLabelView)
 LISTED(Pins::PinTextUserView)
 LISTED(Pins::PinLabelDistanceView)
 LISTED(Pins::PinBehindNamesView)
+LISTED(Pins::PinBeforeNamesView)
 LISTED(Pins::PinLevelView)
 LISTED(Pins::PinDistanceLabelView)
 LISTED(Pins::PinDistanceAimedAtView)

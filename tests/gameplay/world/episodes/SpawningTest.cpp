@@ -31,22 +31,21 @@ TEST(Spawning, FriendsWhoArriveTogetherStandBesideEachOther) {
             EXPECT_GT(Distance(PlaceOf(episode.OnServer(a)), PlaceOf(episode.OnServer(b))), 1) << a << " and " << b;
 }
 
-TEST(Spawning, AFriendDoesNotArriveInFrontOfOnesEyes) {
+TEST(Spawning, FriendsSeeEachOtherInTheVillageButDoNotArriveInFrontOfOnesEyes) {
     TestEpisode episode({"fixers", "fixers"});
-    const auto expectFreeView = [&](const char* p_where) {
-        for (const int viewer : {0, 1}) {
-            const Vector3 gaze = episode.OnServer(viewer).Get<Transforms::Rotation>().Value * FORWARD;
-            EXPECT_GT(Angle(PlaceOf(episode.OnServer(1 - viewer)) - PlaceOf(episode.OnServer(viewer)), gaze), 20)
-                << "of player " << viewer << " in " << p_where;
-        }
+    const auto angleFor = [&](int p_viewer) {
+        const GameEntity& viewer = episode.OnServer(p_viewer);
+        return Angle(PlaceOf(episode.OnServer(1 - p_viewer)) - PlaceOf(viewer),
+                     viewer.Get<Transforms::Rotation>().Value * FORWARD);
     };
-    expectFreeView("the village");
+    for (const int viewer : {0, 1}) EXPECT_LT(angleFor(viewer), 40) << "for player " << viewer;
+    EXPECT_GT(Distance(PlaceOf(episode.OnServer(0)), PlaceOf(episode.OnServer(1))), 6);
     episode.AwaitAll("teams", [](const GameEntity& p_player) { return p_player.Has<Teams::TeamRef>(); });
     CreateCommand<Teams::Inputs::JoinTeam>(episode.Server(), {episode.OnServer(0).Get<Teams::TeamRef>().TeamId},
                                            IdOf(episode.OnServer(1)));
     episode.Match.RunTicks(3);
     episode.Start();
-    expectFreeView("the base");
+    for (const int viewer : {0, 1}) EXPECT_GT(angleFor(viewer), 20) << "for player " << viewer << " in the base";
 }
 
 TEST(Spawning, TeamsSpreadOverThePointsOfTheirFaction) {
