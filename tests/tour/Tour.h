@@ -52,9 +52,8 @@ protected:
     }
     void RunTicks(int p_ticks) override { Online.RunTicks(p_ticks); }
 
-    /// Fails for an error in the log, a term in place of its text, a text that overflows, and an empty picture.
-    void Stop(const std::string& p_name) {
-        SCOPED_TRACE("at the stop " + p_name);
+    /// Saves a picture of what the player sees.
+    Engine::Pixels Draw(const std::string& p_name) {
         const std::string usual = Localization::TermTable::CurrentLanguage();
         const char* language = std::getenv("TOUR_LANGUAGE");
         const Replaced spoken(Localization::TermTable::SetCurrentLanguage, usual, language ? language : usual);
@@ -67,7 +66,12 @@ protected:
         const auto folder = std::filesystem::canonical("/proc/self/exe").parent_path() / "pictures";
         std::filesystem::create_directories(folder);
         Engine::SavePng(picture, folder / (p_name + ".png"));
-
+        return picture;
+    }
+    /// Fails for an error in the log, a term in place of its text, a text that overflows, and an empty picture.
+    void Stop(const std::string& p_name) {
+        SCOPED_TRACE("at the stop " + p_name);
+        const Engine::Pixels picture = Draw(p_name);
         EXPECT_LT(std::ranges::count(picture.Values, picture.Values.front()), std::ssize(picture.Values) / 2);
         static const std::regex TERM(R"([A-Z]\w+\.[A-Z]\w+)");
         for (const Engine::VisibleText& text : Engine::VisibleTexts()) {
@@ -93,7 +97,7 @@ protected:
         AwaitHub();
     }
     void AwaitHub() {
-        WAIT(Online, Engine::FindTouchable("Profile") && !Shows("Loading…"));
+        WAIT(Online, Engine::FindTouchable("Profile") && !IsLoading());
         RunTicks(30);
     }
 
@@ -129,10 +133,9 @@ protected:
         ASSERT_NO_FATAL_FAILURE(AwaitSurroundings());
         RunTicks(30);
     }
+    static bool IsLoading() { return Shows(Localization::TermTable::Translate({"Common.Loading"})); }
     /// Waits until the client shows the part of the world in which its player is.
-    void AwaitSurroundings() {
-        WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"));
-    }
+    void AwaitSurroundings() { WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !IsLoading()); }
 
     /// Before Ann arrives: another player of her faction in the hub. Its client is neither seen nor touched, and plays
     /// by its `Inputs`. So no cinematic plays there, and the player stays in it until the test ends it: see

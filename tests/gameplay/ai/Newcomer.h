@@ -20,6 +20,7 @@ namespace Drovix {
 class Newcomer {
 public:
     Newcomer(Contexts& p_client, uint32_t p_seed) : m_client(p_client), m_random(p_seed) {}
+    virtual ~Newcomer() = default;
 
     /// Call it once a tick.
     void Play() {
@@ -27,22 +28,30 @@ public:
         const GameEntity* player = LocalPlayerOf(Game());
         if (!player || !player->Has<Transforms::Rotation>() || !player->Has<Factions::FactionRef>()) return;
         ++m_tick;
-        if (player->Has<Leveling::LevelUp>() && EachSeconds(2))
+        if (UsesMenus && player->Has<Leveling::LevelUp>() && EachSeconds(2))
             Press<Cards::Inputs::SelectCard>({player->Get<Leveling::LevelUp>().CardsDrawn.front().InstanceId});
         if (player->Has<KnockedOut>()) {
-            if (EachSeconds(1)) Press<Episodes::Spawning::Inputs::Respawn>({});
+            if (UsesMenus && EachSeconds(1)) Press<Episodes::Spawning::Inputs::Respawn>({});
             return;
         }
         if (EachSeconds(0.1f)) LookAround(*player);
         const GameEntity* target = Game().Find<Indices::Id>(m_target);
         if (!Combat::CombatUtility::CanBeDamaged(target)) target = nullptr;
-        if (target) Shoot(*player, *target);
-        Walk(*player, target);
+        Act(*player, target);
     }
 
-private:
+    bool UsesMenus = true;  ///< false when somebody else presses the buttons for cards and for the way back
+
+protected:
+    /// p_target is null while no enemy is in sight.
+    virtual void Act(const GameEntity& p_player, const GameEntity* p_target) {
+        if (p_target) Shoot(p_player, *p_target);
+        Walk(p_player, p_target);
+    }
+
     static constexpr float SIGHT = 30, WORST_AIM = 4;  // metres, degrees
 
+    Contexts& Client() { return m_client; }
     GameContext& Game() { return m_client.game; }
     bool EachSeconds(float p_seconds) const { return m_tick % static_cast<int>(30 * p_seconds) == 0; }
     float Between(float p_from, float p_to) { return std::uniform_real_distribution(p_from, p_to)(m_random); }
@@ -89,7 +98,7 @@ private:
         return std::abs(yaw) + std::abs(pitch) < 8;
     }
 
-    void Walk(const GameEntity& p_player, const GameEntity* p_target) {
+    void Walk(const GameEntity& p_player, const GameEntity* p_target, bool p_goesHome = false) {
         constexpr float CLOSE = 12;
         if (EachSeconds(1)) {
             m_isStuck = Distance(PlaceOf(p_player), m_anchor) < 0.7f;
@@ -101,7 +110,7 @@ private:
             return Press<Controls::JoystickPosition>({{m_side * 0.6f, isFar ? 0.7f : 0}});
         }
         for (const GameEntity& core : Game().GetGroup(AllOf<Arena::Core, Factions::FactionRef>())) {
-            if (Combat::CombatUtility::AreOfOneFaction(core, p_player)) continue;
+            if (Combat::CombatUtility::AreOfOneFaction(core, p_player) != p_goesHome) continue;
             const Vector3 way = PlaceOf(core) - PlaceOf(p_player);
             Turn(Combat::CombatUtility::GetEyesWorldRotation(m_client, p_player), {way.X, 0, way.Z}, {});
         }
@@ -109,6 +118,7 @@ private:
         if (m_isStuck && EachSeconds(0.5f)) Press<Controls::Jump>({});
     }
 
+private:
     Contexts& m_client;
     std::minstd_rand m_random;
     int m_tick = 0, m_firesAt = 0;
