@@ -50,7 +50,13 @@ struct Guided : VoiceTour {
     void EndMatch(bool p_isWon) {
         Player().Add<Episodes::EpisodeGameOver>({p_isWon});
         WAIT(Online, FindTouchable("Continue").has_value());
+        GameContext& game = Client().game;
+        WAIT(Online, Realms::RealmUtil::IsTileLoaded(*game.Find<Indices::Tile>(Vector2Int{}), game));
         Hold({EKey::Enter});
+        WAIT(Online, [&] {
+            EXPECT_FALSE(IsLoading()) << "the stage of the closing scene is there already";
+            return !game.GetGroup(AllOf<Cinematics::CinematicPlaying>()).empty();
+        }());
     }
 };
 

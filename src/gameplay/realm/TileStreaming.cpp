@@ -111,6 +111,8 @@ struct AroundPlayersTilesLoader : AGridWriter {
             // loading screen would open.
             Mark(player->Get<GridPosition>().Position);
             if (const GameEntity* core = IsOnWayHome(*player) ? CoreOf(*player) : nullptr) mark(*core);
+            // After the match, the closing scene follows, which plays at the origin.
+            if (player->Has<Episodes::EpisodeGameOver>()) Mark({});
         }
         End();
     }
