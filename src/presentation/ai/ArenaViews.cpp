@@ -104,12 +104,16 @@ class ArenaBuildingView final : public GameView<ArenaBuildingSettings> {
 
 struct MinionSettings {
     Color AllyColor, EnemyColor;
+    float AllyReach = 1.7f;  ///< nearer to the player's eye, an ally would cover the view, and is hidden
 };
-FIELDS(MinionSettings, AllyColor, EnemyColor)
+FIELDS(MinionSettings, AllyColor, EnemyColor, AllyReach)
 
 /// Tints all meshes below it. With tints instead of different materials, minions of both sides are drawn in one call.
 class MinionView final : public GameView<MinionSettings> {
-    void Initialize() override { m_isAlly.reset(); }
+    void Initialize() override {
+        m_isAlly.reset();
+        m_nearEye.Reach = Get().AllyReach;
+    }
     void OnUpdate() override {
         if (IsLinked()) m_nearEye.Update(Role(), Entity(), Owner().WorldPosition(), &Owner());
         const auto isAlly = IsLinked() ? IsAlly(Role().game, Entity()) : std::nullopt;

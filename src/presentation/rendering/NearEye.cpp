@@ -32,11 +32,11 @@ static bool MayFade(Contexts& p_client, const GameEntity& p_who) {
 }
 
 void NearEyeFade::Update(Contexts& p_client, const GameEntity& p_who, Vector3 p_feet, const Engine::Object* p_figure) {
-    constexpr float GONE = 1.2f, BACK = 1.5f;  // metres. Somebody who keeps pace with the player must not blink
     constexpr float SECONDS = 0.2f;
+    const float farther = Reach + 0.3f;  // somebody who keeps pace with the player must not blink
     const float distance = DistanceFromEye(p_feet);
-    if (distance >= BACK && m_shownShare == 1) return;
-    m_isGone = distance < (m_isGone ? BACK : GONE) && MayFade(p_client, p_who);
+    if (distance >= farther && m_shownShare == 1) return;
+    m_isGone = distance < (m_isGone ? farther : Reach) && MayFade(p_client, p_who);
     const float step = Engine::FrameSeconds() / SECONDS;
     m_shownShare = std::clamp(m_shownShare + (m_isGone ? -step : step), 0.f, 1.f);
     // In each frame, because some meshes may be new.

@@ -8,6 +8,8 @@ namespace Drovix::Rendering {
 /// Hides a figure while it is close to the player's eye. Its shadow and its name stay.
 class NearEyeFade {
 public:
+    float Reach = 1.2f;  ///< metres from the eye
+
     /// Call it in each frame. p_figure has the meshes below it. It is null while there is none.
     void Update(Contexts& p_client, const GameEntity& p_who, Vector3 p_feet, const Engine::Object* p_figure);
 
