@@ -460,7 +460,7 @@ TEST(HitscanShootTrailView, ShowsAnotherPlayersShotAlthoughItComesFromFar) {
     CreateCommand<Input::Attack>(fight.Match.Server(), {}, IdOf(fight.OnServer(0)));
     const auto leadsToShooter = [](const Object& p_trail) {
         const auto& points = p_trail.Find<Engine::LineRenderer>()->Get().Points;
-        return Distance(points.front(), points.back()) > 8;
+        return Distance(points.front(), points.back()) > 5;
     };
     int ticks = 0;
     for (int tick = 0; tick < 40; ++tick, fight.Match.RunTicks(1))

@@ -57,12 +57,15 @@ struct ShootEffect {
     Ref<Object> Trail, OriginParticle, ImpactParticle, Projectile;
     Vector3 Start, End;
     Ref<Object> Muzzle;
-    float Unseen = 0;          ///< the share of the trail that isn't drawn
+    Vector2 Drawn{0, 1};       ///< where the trail begins and ends to be drawn, in shares of its way
     Ref<LineRenderer> Line{};  ///< of the trail
     bool IsOver = false;
 
     void Place() const {
-        if (Line) Line->Change([&](LineSettings& p_line) { p_line.Points = {Lerp(Start, End, Unseen), End}; });
+        if (Line)
+            Line->Change([&](LineSettings& p_line) {
+                p_line.Points = {Lerp(Start, End, Drawn.X), Lerp(Start, End, Drawn.Y)};
+            });
         if (OriginParticle) OriginParticle->SetWorldPosition(Start);
         if (ImpactParticle) ImpactParticle->SetWorldPosition(End);
     }
@@ -126,7 +129,7 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
                          start,
                          end,
                          muzzle,
-                         ShareBesideTheEyes(start, way)};
+                         AwayFromTheEyes(start, way)};
         if (!shot.Trail) return shot;
         const Color color = Get().CheckForFaction && IsOfEnemy() ? Get().EnemyFactionColor : Get().OwnColor;
         shot.Line = PartOf<LineRenderer>(*shot.Trail, ".");
@@ -135,19 +138,23 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
         return shot;
     }
 
-    /// Near the eyes, the shot of a friend who stands behind the player would be as thick as a second shot of its own.
-    /// So it is seen only ahead of the player. An enemy's shot stays whole, because it shows where the enemy is.
-    float ShareBesideTheEyes(Vector3 p_start, Vector3 p_way) const {
-        constexpr float NEAR = 2, AHEAD = 6;  // metres
+    /// The part of a shot to draw, in shares of its way. Near the eyes, it would be so thick that it hides a part of
+    /// the view. So the shot of a friend who stands behind the player is seen only ahead of the player. That of an
+    /// enemy before the player ends earlier. From behind, it stays whole, because it shows where the enemy is.
+    Vector2 AwayFromTheEyes(Vector3 p_start, Vector3 p_way) const {
+        constexpr float NEAR = 2, AHEAD = 6, BEFORE = 2;  // metres
+        constexpr Vector2 WHOLE{0, 1};
         const GameEntity* viewer = Player();
         const float length = p_way.Length();
-        if (!viewer || viewer == GetHolder(Game(), Entity()) || IsOfEnemy() || length <= 0) return 0;
+        if (!viewer || viewer == GetHolder(Game(), Entity()) || length <= 0) return WHOLE;
         const auto [eyes, gaze] = CombatUtility::GetEyesWorldTransform(Role(), *viewer);
         const Vector3 toEyes = eyes - p_start;
         const float nearest = Dot(toEyes, p_way) / length;
+        if (nearest <= 0 || Distance(toEyes, p_way * (nearest / length)) > NEAR) return WHOLE;
         const bool isBehind = Dot(toEyes, gaze * FORWARD) > 0;
-        if (!isBehind || nearest <= 0 || Distance(toEyes, p_way * (nearest / length)) > NEAR) return 0;
-        return std::min((nearest + AHEAD) / length, 1.f);
+        if (isBehind == IsOfEnemy()) return WHOLE;
+        return isBehind ? Vector2{std::min((nearest + AHEAD) / length, 1.f), 1}
+                        : Vector2{0, Clamp((nearest - BEFORE) / length, 0.1f, 1)};
     }
 
     /// True when dust at that place would cover the view. Dust from the player's own chest would hide the attacker.
