@@ -188,8 +188,9 @@ void FriendsTour::GoHome() {
     ASSERT_NO_FATAL_FAILURE(AwaitHub());
     WAIT(Online, Player("Bo").Is<Episodes::InHQ>());
     WAIT(Online, Player("Bo").Get<Teams::TeamRef>().TeamId == Player().Get<Teams::TeamRef>().TeamId);
-    WAIT(Online, Shows("Bo")) << "Ann doesn't see the friend";
+    RunTicks(30);
     See("back");
+    WAIT(Online, Shows("Bo")) << "Ann doesn't see the friend";
     AsBo([this] {
         WAIT(Online, Shows("Ann")) << "Bo doesn't see the friend";
         See("back");
