@@ -39,9 +39,10 @@ void NearEyeFade::Update(Contexts& p_client, const GameEntity& p_who, Vector3 p_
     m_isGone = distance < (m_isGone ? farther : Reach) && MayFade(p_client, p_who);
     const float step = Engine::FrameSeconds() / SECONDS;
     m_shownShare = std::clamp(m_shownShare + (m_isGone ? -step : step), 0.f, 1.f);
-    // In each frame, because some meshes may be new.
+    // In each frame, because some meshes may be new. Inactive ones may be seen again when this has nothing to do.
     if (p_figure)
-        for (auto* part : p_figure->FindAllBelow<Engine::AMeshRenderer>()) part->SetShownShare(m_shownShare);
+        for (auto* part : p_figure->FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All))
+            part->SetShownShare(m_shownShare);
 }
 
 }
