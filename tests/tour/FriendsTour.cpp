@@ -78,6 +78,11 @@ protected:
         RunTicks(3);
     }
 
+    static void ExpectInSight(const GameEntity& p_viewer, const GameEntity& p_friend) {
+        const Vector3 gaze = p_viewer.Get<Transforms::Rotation>().Value * FORWARD;
+        EXPECT_LT(Angle(PlaceOf(p_friend) - PlaceOf(p_viewer), gaze), 40) << "for player " << IdOf(p_viewer);
+    }
+
     void TeamUp();
     void GoIntoMatch();
     void Fight();
@@ -189,12 +194,10 @@ void FriendsTour::GoHome() {
     WAIT(Online, Player("Bo").Is<Episodes::InHQ>());
     WAIT(Online, Player("Bo").Get<Teams::TeamRef>().TeamId == Player().Get<Teams::TeamRef>().TeamId);
     RunTicks(30);
+    ExpectInSight(Player(), Player("Bo"));
+    ExpectInSight(Player("Bo"), Player());
     See("back");
-    WAIT(Online, Shows("Bo")) << "Ann doesn't see the friend";
-    AsBo([this] {
-        WAIT(Online, Shows("Ann")) << "Bo doesn't see the friend";
-        See("back");
-    });
+    AsBo([this] { See("back"); });
     if (!AreWhole()) return;
     for (const auto& [key, button] : {std::pair{EKey::I, "Profile"},
                                       {EKey::O, "Social"},
