@@ -203,7 +203,7 @@ bool CanHostSession(Call& p_call, const GameServer& p_server) {
 const GameServer* StartSession(Call& p_call, bool p_isFlush) {
     for (const GameServer& server : p_call.Catalogue.World.Servers) {
         if (!CanHostSession(p_call, server)) continue;
-        // A longer rest than usual is from before somebody has set the clock back.
+        // A rest that is longer than usual began before somebody set the clock back.
         const int64_t rest = RestsUntil(p_call, server.Name) - p_call.Now;
         if (!p_isFlush && rest > 0 && rest <= p_call.Catalogue.World.RestSeconds * SECOND) continue;
         const std::vector<std::string> users = NextPlayers(p_call, p_isFlush);
@@ -401,9 +401,15 @@ void ForgetMatches(Store& p_store) {
 
 void AdvanceMatchmaking(Call& p_call) {
     const WorldSettings& world = p_call.Catalogue.World;
+    // When somebody sets the clock back, earlier times lie in the future. They count as now, or players would wait for
+    // hours.
+    p_call.Db.Run(
+        "UPDATE waiting SET since = MIN(since, ?1), away_since = MIN(away_since, ?1) "
+        "WHERE since > ?1 OR away_since > ?1",
+        {p_call.Now});
     for (const std::string& server : p_call.Db.Texts("SELECT server FROM sessions")) {
         int64_t& seen = LastSeen(p_call, server);
-        if (p_call.IsWatched(SessionTopic(server))) seen = p_call.Now;
+        if (p_call.IsWatched(SessionTopic(server)) || seen > p_call.Now) seen = p_call.Now;
         if (p_call.Now - seen >= world.LostServerSeconds * SECOND ||
             std::ranges::count(world.Servers, server, &GameServer::Name) == 0)
             EndSession(p_call, server, "the server is lost");

@@ -147,7 +147,8 @@ void VoiceRelay::Forward(const Member& p_speaker, const Spoken& p_spoken, int64_
 }
 
 /// Silent members lose their seats, but are remembered as long as one of their logins is valid. Otherwise an old login
-/// could come back. A member who was last heard in the future was heard before somebody has set the clock back.
+/// could come back. After somebody has set the clock back, those who left before seem to be heard in the future: they
+/// are silent, too.
 void VoiceRelay::ForgetSilent(int64_t p_now) {
     const auto isSilent = [&](const Member& p_member) {
         return std::abs(p_now - p_member.LastHeard) > SILENCE_SECONDS;

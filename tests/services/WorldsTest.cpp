@@ -267,13 +267,14 @@ TEST_F(Worlds, ServersHearWhetherOneIsFreeAndWhichMatchIsDecided) {
     EXPECT_EQ(sessions()["sessions"][0]["is_decided"], false) << "it is the next match";
 }
 
-TEST_F(Worlds, NoServerRestsForHoursWhenTheClockIsSetBack) {
+TEST_F(Worlds, NobodyWaitsForHoursWhenTheClockIsSetBack) {
     const auto north = Run("north");
     Queue("fixers", "a", {m_ann});
     Flush();
     m_server.Ask("world.v1.Sessions/SessionEnded", On("north"));
-    m_services.Skip(-3600s);
     Queue("fixers", "b", {m_bob});
+    EXPECT_EQ(SessionOn("north"), Ids()) << "the server rests";
+    m_services.Skip(-3600s);
     m_services.Skip(1000s);
     EXPECT_EQ(SessionOn("north"), Ids({m_bob.Id}));
 }
@@ -288,6 +289,7 @@ TEST_F(Worlds, ASessionOutlivesARestartButNotTheLossOfItsServer) {
     north.reset();
     m_services.Start();
     m_server = Caller(m_services.Address()).SignedIn(m_services.Server());
+    m_services.Skip(-3600s);  // somebody sets the clock back
     m_services.Skip(400s);
     EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id}));
     EXPECT_EQ(Line(), Ids({m_bob.Id}));
