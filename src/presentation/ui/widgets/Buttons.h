@@ -18,9 +18,10 @@ FIELDS(DrovButtonSettings, InactiveStateGroup, FingerDownAnim, FingerUpAnim)
 
 class DrovButtonBase : public Engine::Authored<DrovButtonSettings> {
 public:
-    /// Called when the finger has gone down on the button and was lifted on it, while the button is interactable.
+    /// Called when a finger or a mouse button has pressed the button and lets go of it. A key clicks as soon as it goes
+    /// down. A button that isn't interactable is never clicked.
     JAction<> OnClick;
-    JAction<> OnFingerDown;
+    JAction<> OnFingerDown;  ///< also for the mouse and for keys
     /// Called after the click, if the button has a press animation. Also called when a scroll view takes the finger.
     JAction<> OnFingerUp;
 
