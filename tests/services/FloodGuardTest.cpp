@@ -7,6 +7,10 @@
 
 #include <cerrno>
 #include <list>
+#include <mutex>
+#include <set>
+
+#include "tests/services/Caller.h"
 
 namespace Drovix::Services {
 namespace {
@@ -111,6 +115,28 @@ TEST(FloodGuard, LeavesThisMachineAndOtherPortsAlone) {
         guard.Note(line.Peer(), true);
         guard.Look({*place ? 1 : PortOfSocket(listener.Socket)});
         EXPECT_TRUE(line.IsOpen());
+    }
+}
+
+/// If it didn't, it would take a game server that calls all the time for one that never calls, and cut it off.
+TEST_F(ServicesTest, TheGuardKnowsCallersByTheNamesThatGrpcGivesThem) {
+    for (const char* address : {"127.0.0.1", "[::1]"}) {
+        if (*address == '[' && !std::filesystem::exists("/proc/net/if_inet6")) continue;  // no IPv6 here
+        std::set<std::string> calling, connected;
+        std::mutex mutex;
+        const auto noteIn = [&mutex](std::set<std::string>& p_names) {
+            return [&mutex, &names = p_names](const std::string& p_peer) {
+                const std::lock_guard lock(mutex);
+                names.insert(p_peer);
+                return "";
+            };
+        };
+        const Host host(m_services.Store(), {.Addresses = {std::string(address) + ":0"}, .PlaceOf = noteIn(calling)});
+        const Caller caller(std::string(address) + ":" + std::to_string(host.Port()));
+        caller.Try("world.v1.Worlds/Get");
+        FloodGuard(noteIn(connected), {}).Look({host.Port()});
+        EXPECT_EQ(calling.size(), 1);
+        EXPECT_EQ(calling, connected);
     }
 }
 
