@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <netinet/in.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -49,10 +50,18 @@ struct Line {
     std::string Peer() const { return "ipv4:127.0.0.1:" + std::to_string(PortOfSocket(Caller)); }
     void Send(const std::string& p_bytes) const {
         EXPECT_EQ(send(Caller, p_bytes.data(), p_bytes.size(), 0), std::ssize(p_bytes));
+        std::string arrived(p_bytes.size(), '\0');
+        EXPECT_EQ(recv(Service, arrived.data(), arrived.size(), MSG_WAITALL), std::ssize(p_bytes));
     }
     bool IsOpen() const {
         char byte;
         return recv(Caller, &byte, 1, MSG_DONTWAIT) < 0 && errno == EAGAIN;
+    }
+    /// The news of it may take a while on a busy machine.
+    bool IsCutOff() const {
+        constexpr int LONGEST_MS = 3 * 60'000;
+        pollfd news{Caller, POLLIN, 0};
+        return poll(&news, 1, LONGEST_MS) == 1 && !IsOpen();
     }
 
     const int Caller = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
@@ -68,7 +77,7 @@ TEST(FloodGuard, CutsOffWhoGoesOnAfterRefusalsOrSendsMuchWithoutACall) {
     for (int call = 0; call < 3; ++call) guard.Note(greedy.Peer(), true);
     for (int call = 0; call < 9; ++call) guard.Note(modest.Peer(), call > 6);
     guard.Look(ports);
-    EXPECT_FALSE(greedy.IsOpen());
+    EXPECT_TRUE(greedy.IsCutOff());
     EXPECT_TRUE(modest.IsOpen());
 
     const std::string request(600, 'a');
@@ -83,7 +92,7 @@ TEST(FloodGuard, CutsOffWhoGoesOnAfterRefusalsOrSendsMuchWithoutACall) {
     const Line silent(listener);
     silent.Send(request);
     guard.Look(ports);
-    EXPECT_FALSE(silent.IsOpen()) << "together they have sent too much";
+    EXPECT_TRUE(silent.IsCutOff()) << "together they have sent too much";
 }
 
 TEST(FloodGuard, LeavesRoomForTheConnectionsOfOtherPlaces) {
