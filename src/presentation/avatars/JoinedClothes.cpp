@@ -80,6 +80,7 @@ std::optional<SubMesh> JoinClothes(Engine::RenderMesh& p_merged, std::span<const
         else
             joined.FirstIndex = all.FirstIndex, joined.IndexCount = all.IndexCount;
     }
+    ordered.shrink_to_fit();
     indices = std::move(ordered);
     return joined;
 }

@@ -1,6 +1,7 @@
 #include "presentation/avatars/MergedMesh.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "core/base/JDebug.h"
 #include "presentation/avatars/JoinedClothes.h"
@@ -43,6 +44,32 @@ static void Apply(const Engine::BlendShape& p_shape, float p_weight, std::span<E
     for (size_t i = 0; i < p_vertices.size(); ++i) p_vertices[i].Position += p_shape.Offsets[i] * p_weight;
 }
 
+/// From afar, the simple figure is drawn. So nobody would ever see the coarsest triangles.
+static bool IsNeeded(const Engine::CoarseTriangles& p_triangles) { return p_triangles.Error <= 2 * SIMPLE_ERROR; }
+
+static size_t CountNeededIndices(const RenderMesh& p_part) {
+    size_t count = 0;
+    for (const Engine::SubMesh& part : p_part.SubMeshes) {
+        count += part.IndexCount;
+        for (const Engine::CoarseTriangles& coarse : part.Coarser) count += IsNeeded(coarse) ? coarse.IndexCount : 0;
+    }
+    return count;
+}
+
+static void AppendTriangles(const RenderMesh& p_part, uint32_t p_firstVertex, RenderMesh& p_merged) {
+    const auto append = [&](uint32_t& p_firstIndex, uint32_t p_count) {
+        const auto triangles = std::span(p_part.Indices).subspan(p_firstIndex, p_count);
+        p_firstIndex = static_cast<uint32_t>(p_merged.Indices.size());
+        for (const uint32_t index : triangles) p_merged.Indices.push_back(index + p_firstVertex);
+    };
+    for (Engine::SubMesh part : p_part.SubMeshes) {
+        append(part.FirstIndex, part.IndexCount);
+        std::erase_if(part.Coarser, std::not_fn(IsNeeded));
+        for (Engine::CoarseTriangles& coarse : part.Coarser) append(coarse.FirstIndex, coarse.IndexCount);
+        p_merged.SubMeshes.push_back(std::move(part));
+    }
+}
+
 static void Append(const RenderMesh& p_part, const Skeleton& p_skeleton, std::span<const AppliedShape> p_shapes,
                    RenderMesh& p_merged) {
     const auto firstVertex = static_cast<uint32_t>(p_merged.Vertices.size());
@@ -52,13 +79,7 @@ static void Append(const RenderMesh& p_part, const Skeleton& p_skeleton, std::sp
     p_merged.Skin.insert(p_merged.Skin.end(), p_part.Skin.begin(), p_part.Skin.end());
     for (Engine::VertexSkin& skin : std::span(p_merged.Skin).subspan(firstVertex))
         for (uint8_t& bone : skin.Bones) bone = remap[bone];
-    const size_t firstIndex = p_merged.Indices.size();
-    for (Engine::SubMesh part : p_part.SubMeshes) {
-        part.MoveBehind(firstIndex);
-        p_merged.SubMeshes.push_back(std::move(part));
-    }
-    p_merged.Indices.insert(p_merged.Indices.end(), p_part.Indices.begin(), p_part.Indices.end());
-    for (uint32_t& index : std::span(p_merged.Indices).subspan(firstIndex)) index += firstVertex;
+    AppendTriangles(p_part, firstVertex, p_merged);
     p_merged.Vertices.insert(p_merged.Vertices.end(), p_part.Vertices.begin(), p_part.Vertices.end());
     for (const auto& [key, weight] : p_shapes) {
         const auto own = std::ranges::find_if(p_part.BlendShapes, [&](const Engine::BlendShape& p_own) {
@@ -73,21 +94,21 @@ void MergeSkinnedMesh(Engine::SkinnedMeshRenderer& p_body, const Skeleton& p_ske
     const std::shared_ptr<const RenderMesh> body = p_body.GetMesh();
     if (!body || body->Skin.empty()) return;
     std::vector<const Mergeable*> items;
-    size_t vertices = body->Vertices.size(), indices = body->Indices.size();
+    size_t vertices = body->Vertices.size(), indices = CountNeededIndices(*body);
     for (const Mergeable& item : p_items) {
         if (!IsValidToMerge(item)) continue;
         items.push_back(&item);
         vertices += item.Mesh->Vertices.size();
-        indices += item.Mesh->Indices.size();
+        indices += CountNeededIndices(*item.Mesh);
     }
 
-    RenderMesh merged{.SubMeshes = body->SubMeshes, .Bones = body->Bones, .CastsShadows = body->CastsShadows};
+    RenderMesh merged{.Bones = body->Bones, .CastsShadows = body->CastsShadows};
     merged.Vertices.reserve(vertices);
     merged.Skin.reserve(vertices);
     merged.Indices.reserve(indices);
     merged.Vertices = body->Vertices;
     merged.Skin = body->Skin;
-    merged.Indices = body->Indices;
+    AppendTriangles(*body, 0, merged);
     std::vector<AppliedShape> shapes;
     for (const Engine::BlendShape& shape : body->BlendShapes) {
         std::string key = KeyOf(shape.Name);
@@ -105,15 +126,15 @@ void MergeSkinnedMesh(Engine::SkinnedMeshRenderer& p_body, const Skeleton& p_ske
     const auto clothing = Engine::Material::Named("AvatarClothing");
     const auto clothes = JoinClothes(merged, materials, *clothing);
     merged.Finish();
+    std::vector<Engine::SubMesh> pieces;
+    if (clothes) {
+        pieces.assign(merged.SubMeshes.begin(), merged.SubMeshes.begin() + std::ssize(body->SubMeshes));
+        pieces.push_back(*clothes);
+    }
 
     std::vector<Engine::Ref<Engine::Object>> bones(p_body.Bones().begin(), p_body.Bones().end());
     p_body.SetMesh(std::make_shared<const RenderMesh>(std::move(merged)));
     p_body.SetBones(std::move(bones));
-    std::vector<Engine::SubMesh> pieces;
-    if (clothes) {
-        pieces = body->SubMeshes;
-        pieces.push_back(*clothes);
-    }
     p_body.SetPieces(std::move(pieces), clothing);
     p_body.SetSimple({SimpleFigure, clothing, SIMPLE_ERROR});
 }
