@@ -28,6 +28,11 @@ static Engine::Routine BuildKnownShaders() {
     }
     Engine::Shaders::FreeCompiler();
     g_isBuilding = false;
+    // Without a graphics card, the driver compiles the last programs when something first draws with them.
+    while (Engine::Display::IsEmulated()) {
+        co_await Engine::Seconds(20);
+        Engine::Shaders::FreeCompiler();
+    }
 }
 
 void PrepareShaders() {
