@@ -70,7 +70,7 @@ void CameraDrawer::Draw(const Camera& p_camera, const Output& p_output) {
     const Vector2Int size = settings.Target ? area.Size : Scaled(area.Size, Quality().RenderScale);
     const bool isSampled = Quality().Samples > 1, isStaged = isSampled || size != area.Size;
     // A preset without them must not take their memory: each loading screen hides a picture with every preset.
-    isStaged ? stage.Resolved.Resize(size) : stage.Resolved.Free();
+    isStaged ? stage.Resolved.Resize(size, 1, !isSampled) : stage.Resolved.Free();
     isSampled ? stage.Sampled.Resize(size, Quality().Samples) : stage.Sampled.Free();
     const Area drawn = isStaged ? Area{{}, size} : area;
     DrawTo(isSampled ? stage.Sampled.Framebuffer : isStaged ? stage.Resolved.Framebuffer : p_output.Framebuffer, drawn);

@@ -115,10 +115,11 @@ GLuint TextureOf(Texture* p_texture) {
     return uploaded.Texture;
 }
 
-void Surface::Resize(Vector2Int p_size, int32_t p_samples) {
-    if (p_size == Size && p_samples == Samples) return;
+void Surface::Resize(Vector2Int p_size, int32_t p_samples, bool p_hasDepth) {
+    if (p_size == Size && p_samples == Samples && p_hasDepth == HasDepth) return;
     Size = p_size;
     Samples = p_samples;
+    HasDepth = p_hasDepth;
     // A target may be resized in the middle of a picture, when something first shows it.
     GLint drawnTo = 0, mostSamples = 0;
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &drawnTo);
@@ -134,7 +135,7 @@ void Surface::Resize(Vector2Int p_size, int32_t p_samples) {
         Allocate(Size, {.HasMipmaps = false});
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, Color, 0);
     }
-    Depth = Renderbuffer(GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH24_STENCIL8, Size, samples);
+    Depth = HasDepth ? Renderbuffer(GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH24_STENCIL8, Size, samples) : Name();
     const bool wasClipping = glIsEnabled(GL_SCISSOR_TEST);
     glDisable(GL_SCISSOR_TEST);
     glClearBufferfv(GL_COLOR, 0, Float4{}.data());

@@ -113,8 +113,9 @@ GLuint TextureOf(Texture* p_texture);
 /// Something to draw into: colour, depth and stencil.
 class Surface {
 public:
-    /// With one sample, the colour is a texture. Does nothing when size and samples are right already.
-    void Resize(Vector2Int p_size, int32_t p_samples = 1);
+    /// With one sample, the colour is a texture. Without depth, finished pictures can be copied into it. Does nothing
+    /// when all is right already.
+    void Resize(Vector2Int p_size, int32_t p_samples = 1, bool p_hasDepth = true);
     void Free() {
         if (Samples > 0) *this = {};
     }
@@ -123,6 +124,7 @@ public:
 
     Vector2Int Size;
     int32_t Samples = 0;
+    bool HasDepth = false;
     Name Framebuffer, Color, Depth;
 };
 
