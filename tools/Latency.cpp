@@ -41,16 +41,17 @@ constexpr const char* USAGE =
     "                240 are measured one after the other, which takes six minutes\n"
     "  --times N     how often each key is pressed (30)\n"
     "  --steps FILE  writes down where the camera was in each picture of a turn and of a walk\n"
-    "latency --crowd N | --match  [--draws] [--seconds N]\n"
+    "latency --crowd N | --match  [--draws] [--quality N] [--seconds N]\n"
     "  What the main thread of a client does for each tick, and how much memory the client takes.\n"
     "  --crowd N     in the hub, with so many others who walk about and are dressed differently\n"
     "  --match       in the middle of a match, with bots and minions\n"
     "  --draws       the processor draws the pictures, and the game finds its quality by itself\n"
+    "  --quality N   keeps one preset, from 1 (\"Low\") to 3 (\"High\")\n"
     "  --seconds N   how long it measures (20)\n";
 constexpr std::string_view AS_PLAYER = "--as-player";
 
 struct Options {
-    int Pictures = 0, Times = 30, Crowd = 0, Seconds = 20;
+    int Pictures = 0, Times = 30, Crowd = 0, Quality = 0, Seconds = 20;
     bool IsMatch = false, Draws = false;
     std::string Steps;
 
@@ -118,9 +119,10 @@ Engine::Routine RemoveGuides() {
 
 void StartMeasurement(const GameRoles& p_roles) {
     Contexts& client = *p_roles.Find(ETarget::Client);
-    if (g_options.LooksAtCrowd() && !g_options.Draws) {
-        // A machine with a graphics card has these settings.
-        Rendering::GraphicSettingsUtil::SaveQuality(Rendering::EGraphicQuality::High);
+    constexpr int BEST = 3;  // a machine with a graphics card has it
+    const int quality = g_options.Quality > 0 ? std::min(g_options.Quality, BEST) : g_options.Draws ? 0 : BEST;
+    if (g_options.LooksAtCrowd() && quality > 0) {
+        Rendering::GraphicSettingsUtil::SaveQuality(Rendering::EGraphicQuality(quality - 1));
         Rendering::GraphicSettingsUtil::SaveAdaptativeGraphics(false);
     }
     g_measurement = g_options.LooksAtCrowd() ? MeasureCrowd(client, g_options.IsMatch, g_options.Seconds)
@@ -144,6 +146,7 @@ std::optional<Options> Parse(std::span<char* const> p_words) {
     for (size_t i = 0; i < p_words.size(); ++i) {
         const std::string_view name = p_words[i];
         int* number = name == "--pictures"  ? &options.Pictures
+                      : name == "--quality" ? &options.Quality
                       : name == "--times"   ? &options.Times
                       : name == "--crowd"   ? &options.Crowd
                       : name == "--seconds" ? &options.Seconds
