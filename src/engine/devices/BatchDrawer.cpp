@@ -32,7 +32,10 @@ struct PackedVertex {
     uint8_t Tint, Glow, Gloss, Wind;
 
 private:
-    static int8_t Packed(float p_share) { return static_cast<int8_t>(std::lround(127 * Clamp(p_share, -1, 1))); }
+    static int8_t Packed(float p_share) {
+        const float value = 127 * Clamp(p_share, -1, 1);
+        return static_cast<int8_t>(value + std::copysign(0.5f, value));  // std::lround takes most of an upload
+    }
 };
 
 /// The numbers are those in Mesh.glsl.
