@@ -119,10 +119,7 @@ std::shared_ptr<Connection> Detail::ChannelOf(DBIOContext& p_dbio, EBackendEnpoi
 }
 
 std::function<std::string()> Detail::TokenOf(DBIOContext& p_dbio) {
-    return [&p_dbio] {
-        const auto* token = p_dbio.TryUnique<AuthToken>();
-        return token ? token->Token.value_or("") : "";
-    };
+    return [&p_dbio] { return p_dbio.UniqueOrDefault<AuthToken>().Token.value_or(""); };
 }
 
 bool WasNotCarriedOut(EStatus p_status) {

@@ -28,8 +28,7 @@ using Users::UserRef;
 
 template <class TRequest>
 static void AddToBatch(DBIOContext& p_dbio, Set<Text> TRequest::*p_ids, const std::string& p_id) {
-    const TRequest* waiting = p_dbio.TryUnique<TRequest>();
-    TRequest request = waiting ? *waiting : TRequest();
+    TRequest request = p_dbio.UniqueOrDefault<TRequest>();
     if ((request.*p_ids).Add(p_id)) p_dbio.ReplaceUnique<TRequest>(std::move(request));
 }
 
@@ -191,7 +190,7 @@ private:
     }
     Shared<User> Cached(const std::string& p_id) const {
         const DBEntity* record = DB().Find<Indices::DBId>(p_id);
-        return record && record->Has<User>() ? record->Share<User>() : Shared<User>();
+        return record ? record->TryShare<User>() : Shared<User>();
     }
     void AskAgain(const std::vector<std::string>& p_ids) const {
         for (const std::string& id : p_ids) UserDBUtil::GetUser(DBIO(), id);

@@ -63,11 +63,9 @@ static bool IsLost(const GameEntity& p_entity, ComponentNumber p_number, bool p_
     if (p_isClient && !p_entity.Is<Networking::Snapshots::Authority>() && types.IsPublicSync(p_number) &&
         type.Travels() && !type.Row.ForPredictor)
         return true;
-    const auto* lost = p_entity.TryGet<LostTemplateComponents>();
     // A backup may have the name that the component had in an earlier version.
-    return lost && std::ranges::any_of(lost->Names, [&](const Text& p_name) {
-               return AllTypes().FindNamed(View(p_name), "Game") == &type;
-           });
+    return std::ranges::any_of(p_entity.GetOrDefault<LostTemplateComponents>().Names,
+                               [&](const Text& p_name) { return AllTypes().FindNamed(View(p_name), "Game") == &type; });
 }
 static bool IsLost(const Entity&, ComponentNumber, bool) { return false; }
 

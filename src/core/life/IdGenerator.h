@@ -40,10 +40,11 @@ private:
         if (id && id->Value >= MIN && id->Value < MAX) m_currentMax = std::max(m_currentMax, id->Value);
     }
 
-    /// Ids in use are skipped: entities that came from the server or from a backup keep theirs.
+    /// Ids in use are skipped: entities that came from the server or from a backup keep theirs. Nobody gets the first id
+    /// of a range, because 0 means that there is no entity.
     uint32_t GetID() {
         for (uint32_t tried = 0; tried < DELTA; ++tried) {
-            m_currentMax = m_currentMax + 1 < MAX ? m_currentMax + 1 : MIN;
+            m_currentMax = (m_currentMax + 1 < MAX ? m_currentMax : MIN) + 1;
             if (!m_context->template Find<Indices::Id>(m_currentMax)) return m_currentMax;
         }
         throw std::runtime_error("no free id in " + m_context->ToText());

@@ -45,8 +45,7 @@ private:
     Engine::Object* ObjectOf(uint32_t p_entity) const {
         const TEntity* entity =
             this->Role().template Of<typename TEntity::Context>().template Find<Indices::Id>(p_entity);
-        const auto* view = entity ? entity->template TryGet<ViewPrefabInstance>() : nullptr;
-        return view ? view->Instance.Get() : nullptr;
+        return entity ? entity->template GetOrDefault<ViewPrefabInstance>().Instance.Get() : nullptr;
     }
 
     LinkedRoutine m_waiting{*this};

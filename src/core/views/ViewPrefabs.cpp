@@ -116,8 +116,7 @@ private:
     }
 
     static bool IsShownBy(const TEntity& p_entity, const Engine::Object& p_instance) {
-        const auto* view = p_entity.template TryGet<ViewPrefabInstance>();
-        return view && view->Instance.IsTo(p_instance);
+        return p_entity.template GetOrDefault<ViewPrefabInstance>().Instance.IsTo(p_instance);
     }
 
     /// Somebody else destroyed the object. The entity may show another one by now.

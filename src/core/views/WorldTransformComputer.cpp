@@ -20,9 +20,7 @@ static const GameEntity* ParentOf(const GameEntity& p_entity) {
 }
 
 static WorldTransform ValuesOf(const GameEntity& p_entity) {
-    const auto* position = p_entity.TryGet<Position>();
-    const auto* rotation = p_entity.TryGet<Rotation>();
-    return {position ? position->Value : Vector3(), rotation ? rotation->Value : Quaternion::IDENTITY};
+    return {p_entity.GetOrDefault<Position>().Value, p_entity.GetOrDefault<Rotation>().Value};
 }
 
 static void LogCircle(const GameEntity& p_entity) {

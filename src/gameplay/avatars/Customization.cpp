@@ -96,7 +96,7 @@ struct AvatarCustomizationRotationHandler : CommandHandler<RotateAvatarInCusto, 
         GameEntity& player = p_command.Target();
         const auto* config = Config().TryUnique<CustoMenuConfigComponent>();
         if (!player.Is<InAvatarCustomization>() || !config) return;
-        const float angle = player.Has<CustoRotationSet>() ? player.Get<CustoRotationSet>().Angle : 0;
+        const float angle = player.GetOrDefault<CustoRotationSet>().Angle;
         player.Replace<CustoRotationSet>({angle + Clamp(p_turn.Direction, -1, 1) * config->AvatarRotationSpeed, true});
     }
 };

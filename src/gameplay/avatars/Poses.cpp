@@ -158,11 +158,11 @@ struct EmoteRemover : DrovSystem {
     static constexpr auto Whom = AllOf<Emote, Authority>();
 
     void Update(GameEntity& p_entity) {
-        const auto* motion = p_entity.TryGet<Animations::Motion>();
         const Emote& emote = p_entity.Get<Emote>();
         const bool isOver = Times::Duration::Between(emote.StartTick, TimeHelpers::Now(Role())) > emote.Lifetime;
         const bool isCutOff = p_entity.Has<KnockedOut>() || p_entity.Has<Cinematics::CinematicRef>();
-        if (isOver || isCutOff || (motion && motion->Value.Length() > WALKING)) p_entity.Remove<Emote>();
+        const bool isWalking = p_entity.GetOrDefault<Animations::Motion>().Value.Length() > WALKING;
+        if (isOver || isCutOff || isWalking) p_entity.Remove<Emote>();
     }
 };
 
@@ -194,7 +194,7 @@ private:
         if (p_weapon.Is<WeaponAiming>()) return EAttackState::Aiming;
         if (p_weapon.Has<WeaponCharging>() && p_weapon.Has<WeaponCharge>() && !p_weapon.Is<WeaponCannotAttack>())
             return EAttackState::Charging;
-        if (p_weapon.Has<Blocking>() && p_weapon.Get<Blocking>().IsBlocking) return EAttackState::Defending;
+        if (p_weapon.GetOrDefault<Blocking>().IsBlocking) return EAttackState::Defending;
         const auto* shot = p_weapon.TryGet<WeaponLastShoot>();
         return shot && p_now - shot->Value < SHOT_TICKS ? EAttackState::Execute : EAttackState::Idle;
     }

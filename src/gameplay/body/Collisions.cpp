@@ -42,7 +42,7 @@ static void ListOnBoth(GameContext& p_game, uint32_t p_first, uint32_t p_second,
     for (const auto& [own, other] : {std::pair(p_first, p_second), std::pair(p_second, p_first)}) {
         GameEntity* entity = p_game.Find<Indices::Id>(own);
         if (!entity) continue;
-        TList list = entity->Has<TList>() ? entity->Get<TList>() : TList{};
+        TList list = entity->GetOrDefault<TList>();
         list.CollisionData.push_back({other, p_points, p_status});
         entity->Replace<TList>(std::move(list));
     }

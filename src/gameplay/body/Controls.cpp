@@ -26,11 +26,6 @@ using namespace Networking::Quantizers;
 using Modifiers::ModifierHelpers::SetUnmodified;
 using Networking::Snapshots::Authority;
 
-static PlayerControllerMovement MovementOf(const GameEntity& p_player) {
-    const auto* movement = p_player.TryGet<PlayerControllerMovement>();
-    return movement ? *movement : PlayerControllerMovement{};
-}
-
 /// A client chooses its settings only within the limits of its player's template, and never its curve.
 struct MovedByJoystickHandler : CommandHandler<MovedByJoystick, {.NeedCommandTarget = true}> {
     void Handle(const MovedByJoystick& p_wanted, const Command& p_command) override {
@@ -65,7 +60,7 @@ struct JoystickPositionHandler : CommandHandler<JoystickPosition, {.NeedCommandT
         const float speed = Lerp(settings->SideSpeed, forward > 0 ? settings->ForwardSpeed : settings->BackwardSpeed,
                                  std::abs(forward) / (std::abs(side) + std::abs(forward)));
         const Vector3 way = Vector3{side, 0, forward} / length * (Game().Unique<Times::Time>().Dt * speed * factor);
-        player.Replace<PlayerControllerMovement>({way, MovementOf(player).IsJumping});
+        player.Replace<PlayerControllerMovement>({way, player.GetOrDefault<PlayerControllerMovement>().IsJumping});
     }
 };
 
@@ -73,7 +68,7 @@ struct JumpHandler : CommandHandler<Jump, {.NeedCommandTarget = true}> {
     void Handle(const Jump&, const Command& p_command) override {
         GameEntity& player = p_command.Target();
         if (player.Is<PlayerControllerGrounded>() && !player.Is<Frozen>())
-            player.Replace<PlayerControllerMovement>({MovementOf(player).Movement, true});
+            player.Replace<PlayerControllerMovement>({player.GetOrDefault<PlayerControllerMovement>().Movement, true});
     }
 };
 

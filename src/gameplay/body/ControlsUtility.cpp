@@ -41,8 +41,7 @@ std::optional<SwipeRotations> TryGetSwipeRotations(const GameEntity& p_player, V
         const float value = p_isLocked ? 0 : p_isInverted ? -p_value : p_value;
         return settings->SquareValues ? value * value * std::sin(value) : value;
     };
-    const BlockSwipeRotate locks =
-        p_player.Has<BlockSwipeRotate>() ? p_player.Get<BlockSwipeRotate>() : BlockSwipeRotate{};
+    const auto& locks = p_player.GetOrDefault<BlockSwipeRotate>();
     return SwipeRotations{
         .Pitch = -(shaped(p_swipe.Y, locks.LockVertical, settings->InvertVertical) * settings->RotationSpeeds.Y),
         .Yaw = shaped(p_swipe.X, locks.LockHorizontal, settings->InvertHorizontal) * settings->RotationSpeeds.X};

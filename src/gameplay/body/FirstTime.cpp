@@ -43,8 +43,7 @@ protected:
 
     /// The opening cinematic; empty when none is configured.
     Text OpeningCinematic() const {
-        const auto* config = Config().TryUnique<Cinematics::CinematicConfigComponent>();
-        return config ? config->FtueCinematic.RuntimeKey() : Text();
+        return Config().UniqueOrDefault<Cinematics::CinematicConfigComponent>().FtueCinematic.RuntimeKey();
     }
 
     void StopCinematic(const GameEntity& p_player) const {

@@ -28,9 +28,7 @@ struct FollowParentSystem : DrovSystem {
     }
 
 private:
-    static std::optional<uint32_t> ParentOf(const GameEntity& p_entity) {
-        return p_entity.Has<Parent>() ? std::optional(p_entity.Get<Parent>().Id) : std::nullopt;
-    }
+    static uint32_t ParentOf(const GameEntity& p_entity) { return p_entity.GetOrDefault<Parent>().Id; }
 
     /// Parents arrive from snapshots and backups, and may form a circle.
     bool IsAbove(const GameEntity& p_ancestor, const GameEntity& p_entity) const {

@@ -17,10 +17,7 @@ using Networking::Snapshots::Authority;
 struct HeadBobbingOffsetComputer : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, Animations::Motion, Authority>();
 
-    bool IsReady() {
-        const auto* config = Config().TryUnique<FPSCameraConfigComponent>();
-        return config && config->enableHeadBobbing;
-    }
+    bool IsReady() { return Config().UniqueOrDefault<FPSCameraConfigComponent>().enableHeadBobbing; }
 
     void Update(GameEntity& p_player) {
         if (!p_player.Has<HeadBobbing>()) return p_player.Add<HeadBobbing>({0, true});
@@ -49,7 +46,7 @@ struct PlayerHeadPositionSetter : DrovSystem {
         const auto eyes = std::ranges::find(offsets, p_player.Get<AvatarPose>().Current, &AvatarPoseCameraOffset::Pose);
         GameEntity* head = Game().Find<Indices::PlayerHead>(p_player.Get<Id>().Value);
         if (!head || eyes == offsets.end()) return;
-        const float bobbing = p_player.Has<HeadBobbing>() ? p_player.Get<HeadBobbing>().CurrentOffset : 0;
+        const float bobbing = p_player.GetOrDefault<HeadBobbing>().CurrentOffset;
         head->Replace<Transforms::Position>({eyes->Offset + UP * bobbing});
     }
 };

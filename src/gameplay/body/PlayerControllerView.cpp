@@ -45,8 +45,7 @@ class PlayerControllerView final : public Views::ObjectView<GameEntity>, public 
         if (p_player.Is<PlayerControllerGrounded>())
             return steered + UP * (settings.GroundedVerticalVelocity * p_seconds);
 
-        const auto* velocity = p_player.TryGet<PlayerControllerVelocity>();
-        const Vector3 drift = velocity ? velocity->Velocity * p_seconds : Vector3{};
+        const Vector3 drift = p_player.GetOrDefault<PlayerControllerVelocity>().Velocity * p_seconds;
         Vector3 way = Lerp(drift, steered, settings.AirControl);
         way.Y = drift.Y + settings.Gravity * p_seconds * p_seconds;
         return way;

@@ -68,9 +68,9 @@ struct PlayerScopeUpdater : DrovSystem {
     void Update(GameEntity& p_player) {
         using enum Cinematics::EPlayerVisibility;
         const auto visibility = p_player.Has<InFTUe>() ? OnlyPlayer : VisibilityInCinematic(p_player);
-        const auto* team = p_player.TryGet<Teams::TeamRef>();
         Keep<PrivateToPlayer>(p_player, visibility == OnlyPlayer, p_player.Get<Id>().Value);
-        Keep<PrivateToTeam>(p_player, visibility == Team && team, team ? team->TeamId : 0);
+        Keep<PrivateToTeam>(p_player, visibility == Team && p_player.Has<Teams::TeamRef>(),
+                            p_player.GetOrDefault<Teams::TeamRef>().TeamId);
     }
 
 private:

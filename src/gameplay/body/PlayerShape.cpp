@@ -12,9 +12,9 @@ namespace Drovix::Controls {
 /// Others step over a player who lies on the ground. They don't push it away.
 static LayerMask ObstaclesOf(Contexts& p_role, const GameEntity& p_player) {
     using namespace Avatars::Animation;
-    const auto* pose = p_player.TryGet<AvatarPose>();
     const auto* layers = p_role.config.TryUnique<Physics::LayersConfigComponent>();
-    return layers && pose && pose->Current == EPose::LyingDown ? layers->ObstacleLayers : LayerMask{-1};
+    const bool isLying = p_player.GetOrDefault<AvatarPose>().Current == EPose::LyingDown;
+    return layers && isLying ? layers->ObstacleLayers : LayerMask{-1};
 }
 
 Engine::CharacterControllerSettings ShapeOf(Contexts& p_role, const GameEntity& p_player, float p_radius,

@@ -52,8 +52,7 @@ private:
 };
 
 int32_t SnapshotInterval(Contexts& p_role) {
-    const auto* config = p_role.config.TryUnique<Networking::NetworkConfigComponent>();
-    return std::max(config ? config->SnapshotFrequency : 0, 1);
+    return std::max<int32_t>(p_role.config.UniqueOrDefault<Networking::NetworkConfigComponent>().SnapshotFrequency, 1);
 }
 
 /// Others need the time from one snapshot to the next to reach a new place, but they have a new pose at once.

@@ -92,7 +92,7 @@ private:
     const Rigidbody* BodyAbove(const GameEntity& p_member) const {
         const GameEntity* entity = &p_member;
         for (int level = 0; level < 64 && entity && !entity->Has<Rigidbody>(); ++level)
-            entity = entity->Has<Parent>() ? Game().Find<Indices::Id>(entity->Get<Parent>().Id) : nullptr;
+            entity = Game().Find<Indices::Id>(entity->GetOrDefault<Parent>().Id);
         return entity ? entity->TryGet<Rigidbody>() : nullptr;
     }
 

@@ -21,9 +21,9 @@ struct CrouchSpeedModifierApplier : DrovSystem {
         AllOf<CrouchSpeedModifier, Authority>().AnyOf<Controls::MovedByJoystick, Controls::MovedBySwipe>();
     void Update(GameEntity& p_player) {
         const uint32_t id = p_player.Get<Id>().Value;
-        const auto* pose = p_player.TryGet<Avatars::Animation::AvatarPose>();
+        using namespace Avatars::Animation;
         SetActive(Role(), {EModifierOrigin::Crouch, id, id}, p_player.Get<CrouchSpeedModifier>().Modifier,
-                  pose && pose->Current == Avatars::Animation::EPose::Crouch);
+                  p_player.GetOrDefault<AvatarPose>().Current == EPose::Crouch);
     }
 };
 

@@ -66,8 +66,7 @@ struct ForceWorldRotation : DrovSystem {
     static constexpr auto Whom = AllOf<FixedWorldRotation, Authority>();
 
     void Update(GameEntity& p_entity) {
-        const GameEntity* parent =
-            p_entity.Has<Parent>() ? Game().Find<Indices::Id>(p_entity.Get<Parent>().Id) : nullptr;
+        const GameEntity* parent = Game().Find<Indices::Id>(p_entity.GetOrDefault<Parent>().Id);
         const Quaternion wanted = parent && parent->Has<Rotation>()
                                       ? Quaternion::FromEuler({0, -parent->Get<Rotation>().Value.EulerAngles().Y, 0})
                                       : Quaternion::IDENTITY;

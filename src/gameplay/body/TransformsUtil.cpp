@@ -9,7 +9,7 @@ namespace Drovix::Transforms::TransformsUtil {
 
 template <class... T>
 static void RemovePresent(GameEntity& p_entity) {
-    ((p_entity.Has<T>() ? p_entity.Remove<T>() : void()), ...);
+    (p_entity.TryRemove<T>(), ...);
 }
 
 void SetTransform(GameEntity& p_entity, Vector3 p_position, Quaternion p_rotation) {

@@ -27,9 +27,7 @@ class ACinematicHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTa
     }
 };
 
-CinematicTimeOffset OffsetOf(const GameEntity& p_cinematic) {
-    return p_cinematic.Has<CinematicTimeOffset>() ? p_cinematic.Get<CinematicTimeOffset>() : CinematicTimeOffset();
-}
+CinematicTimeOffset OffsetOf(const GameEntity& p_cinematic) { return p_cinematic.GetOrDefault<CinematicTimeOffset>(); }
 
 }
 

@@ -270,8 +270,7 @@ void ApplyDamage(Contexts& p_role, uint32_t p_attackerId, uint32_t p_targetId, H
 namespace Drovix::Combat::WeaponUtil {
 
 GameEntity* GetCurrentWeapon(GameContext& p_game, const GameEntity& p_holder) {
-    const auto* current = p_holder.TryGet<Weapon::CurrentWeapon>();
-    return current ? p_game.Find<Indices::Id>(current->WeaponId) : nullptr;
+    return p_game.Find<Indices::Id>(p_holder.GetOrDefault<Weapon::CurrentWeapon>().WeaponId);
 }
 
 GameEntity* GetCommandedWeapon(GameContext& p_game, const GameEntity& p_holder) {
@@ -284,8 +283,7 @@ GameEntity* GetCommandedWeapon(GameContext& p_game, const GameEntity& p_holder) 
 }
 
 bool IsBlocking(const GameEntity* p_weapon) {
-    const auto* blocking = p_weapon ? p_weapon->TryGet<Weapon::Blocking>() : nullptr;
-    return blocking && blocking->IsBlocking;
+    return p_weapon && p_weapon->GetOrDefault<Weapon::Blocking>().IsBlocking;
 }
 
 const Weapon::WeaponRange* GetWeaponRange(const GameEntity& p_weapon, GameContext& p_game) {
@@ -320,8 +318,7 @@ GameEntity* GetHeldItem(GameContext& p_game, const GameEntity& p_holder) {
 }
 
 GameEntity* GetHolder(GameContext& p_game, const GameEntity& p_item) {
-    const auto* owner = p_item.TryGet<HoldableOwner>();
-    return owner ? p_game.Find<Indices::Id>(owner->OwnerId) : nullptr;
+    return p_game.Find<Indices::Id>(p_item.GetOrDefault<HoldableOwner>().OwnerId);
 }
 
 }

@@ -5,9 +5,7 @@
 namespace Drovix {
 
 Episodes::EPhase EpisodeUtil::PhaseOf(GameContext& p_game) {
-    using namespace Episodes;
-    const auto* episode = p_game.TryUnique<Episode>();
-    return episode ? episode->CurrentPhase : EPhase::None;
+    return p_game.UniqueOrDefault<Episodes::Episode>().CurrentPhase;
 }
 
 std::optional<Times::Duration> EpisodeUtil::TryGetTimeInExploration(Contexts& p_contexts) {

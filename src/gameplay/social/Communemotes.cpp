@@ -71,8 +71,7 @@ private:
     std::string LanguageOf(const GameEntity& p_player) const {
         const auto* user = p_player.TryGet<Users::UserRef>();
         const auto* connection = user ? Network().Find<Indices::UniqueUserRef>(View(user->UserID)) : nullptr;
-        const auto* device = connection ? connection->TryGet<Networking::ClientSystemInfo>() : nullptr;
-        return device ? device->Language.value_or("") : "";
+        return connection ? connection->GetOrDefault<Networking::ClientSystemInfo>().Language.value_or("") : "";
     }
 };
 

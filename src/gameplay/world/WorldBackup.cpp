@@ -108,9 +108,9 @@ private:
     }
 
     bool IsDue() const {
-        const auto* last = m_role.dB.TryUnique<LastBackup>();
         return Engine::SecondsSinceStart() >
-               (last ? last->Timestamp : 0) + m_role.config.Unique<DB::BackendConfigComponent>().BackupDelay.Seconds();
+               m_role.dB.UniqueOrDefault<LastBackup>().Timestamp +
+                   m_role.config.Unique<DB::BackendConfigComponent>().BackupDelay.Seconds();
     }
 
     void StartWriting() {

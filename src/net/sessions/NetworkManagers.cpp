@@ -52,8 +52,7 @@ struct NetworkManagerCreator : DrovSystem {
     void Update(NetworkEntity& p_endpoint) {
         const NetworkOptions& options = p_endpoint.Get<NetworkOptions>();
         if (options.IsServer ? !CanListen() : !CanCall()) return;
-        const auto* config = Config().TryUnique<NetworkConfigComponent>();
-        const bool hasStats = config && config->DebugStats;
+        const bool hasStats = Config().UniqueOrDefault<NetworkConfigComponent>().DebugStats;
         const auto manager = std::make_shared<NetworkManager>(Setup().MakeProvider(), hasStats, Setup().Now);
         const uint32_t holderId = p_endpoint.Get<Id>().Value;
         manager->AddPlugin(std::make_shared<EntityConnection>(Role(), holderId));

@@ -96,13 +96,8 @@ struct ClientNetworkOptionsCreator : AOptionsCreator {
     }
 
 private:
-    void ForgetError() {
-        Network().TryDestroyUnique<LastConnectionError>();
-    }
-    Text Token() const {
-        const auto* token = DBIO().TryUnique<DB::AuthToken>();
-        return token ? token->Token : Text();
-    }
+    void ForgetError() { Network().TryDestroyUnique<LastConnectionError>(); }
+    Text Token() const { return DBIO().UniqueOrDefault<DB::AuthToken>().Token; }
     /// True when the client was refused and has signed in again since then.
     bool HasNewToken() const { return m_refusedToken && *m_refusedToken != Token(); }
 
@@ -112,8 +107,7 @@ private:
             m_localPort = m_localPort == LOCAL_ROUTING_HQ_PORT ? LOCAL_ROUTING_EXPLO_PORT : LOCAL_ROUTING_HQ_PORT;
             return ServerInfos{LOCALHOST, m_localPort};
         }
-        const auto* world = DB().TryUnique<Worlds::WorldInfos>();
-        const std::string instance = world ? world->WorldInstance.value_or("") : "";
+        const std::string instance = DB().UniqueOrDefault<Worlds::WorldInfos>().WorldInstance.value_or("");
         if (!ProcessHas(ETarget::ServerRelay) && DBIO().HasUnique<DB::Clients::RoutingClient>() && !instance.empty())
             return AskRouting(instance, address);
         if (!ProcessHas(ETarget::Relay)) return ServerInfos{address, Setup().Port.value_or(0)};

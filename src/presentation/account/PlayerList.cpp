@@ -167,8 +167,7 @@ private:
     }
 
     bool IsMuted() const {
-        const auto* mutes = Role().network.TryUnique<Audio::Voice::LocalMutes>();
-        return mutes && mutes->UserIds.Contains(Info().UserId);
+        return Role().network.UniqueOrDefault<Audio::Voice::LocalMutes>().UserIds.Contains(Info().UserId);
     }
     bool IsInSameTeam() const {
         const GameEntity* own = Standing::Team(Role());

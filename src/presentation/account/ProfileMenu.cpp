@@ -39,8 +39,7 @@ class ProfileMenuView final : public Engine::ComponentWith<ProfileSettings, Drov
                                               : Engine::EncodeUtf8(name.substr(0, LONGEST_NAME)));
         m_pass.Show(*Standing::Pass(Role()));
         Standing::ShowFaction(Role(), Owner(), m_logo);
-        const auto* unlocked = Role().uI.TryUnique<NewUnlockedItems>();
-        if (m_newItems) m_newItems->Display(unlocked && !unlocked->Items.empty());
+        if (m_newItems) m_newItems->Display(!Role().uI.UniqueOrDefault<NewUnlockedItems>().Items.empty());
         for (;; co_await Engine::NextFrame())
             if (const auto* user = OfLocalPlayer<UserRef>()) m_preview->Follow(Role(), user->UserID);
     }

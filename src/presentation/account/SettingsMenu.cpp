@@ -51,8 +51,7 @@ class SettingsMenuView final : public ScreenView<> {
     }
 
     void Initialize() override {
-        const auto* world = Role().dB.TryUnique<Worlds::WorldInfos>();
-        const std::string instance(world ? View(world->WorldInstance) : "");
+        const std::string instance = Role().dB.UniqueOrDefault<Worlds::WorldInfos>().WorldInstance.value_or("");
         std::string text = BuildInfos::VERSION + (" (" + instance + ")");
         if (BuildInfos::Instance().FileExist())
             text += " [" + BuildInfos::Instance().BuildDisplayName().value_or("") + "]";

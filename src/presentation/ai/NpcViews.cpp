@@ -85,8 +85,7 @@ class AIFacingTargetView final : public GameView<AIFacingSettings> {
         if (!m_hip) m_hip = FindPart(Owner(), Get().HipTransform);  // a skeleton's bones come later
         if (!IsLinked() || !m_hip) return;
         const Vector3 place = Owner().WorldPosition();
-        const auto* faced = Entity().TryGet<AIFacingTarget>();
-        const GameEntity* target = faced ? Role().game.Find<Indices::Id>(faced->EntityRef) : nullptr;
+        const GameEntity* target = Role().game.Find<Indices::Id>(Entity().GetOrDefault<AIFacingTarget>().EntityRef);
         // A tree doesn't tell when it no longer fights a target, so a knocked-out one is ignored here.
         const bool isFought = target && !target->Has<Combat::Damages::KnockedOut>();
         const Vector3 moved = place - std::exchange(m_lastPlace, place).value_or(place);

@@ -42,8 +42,7 @@ protected:
     }
     float DepthIn(const GameEntity& p_zone) const {
         const GameEntity* relation = RelationWith(p_zone);
-        const auto* depth = relation ? relation->TryGet<Zones::EntityProgressionInZone>() : nullptr;
-        return depth ? depth->InZone : 0;
+        return relation ? relation->GetOrDefault<Zones::EntityProgressionInZone>().InZone : 0;
     }
     bool ShouldPlay(const GameEntity& p_zone) const {
         if (!RelationWith(p_zone)) return false;

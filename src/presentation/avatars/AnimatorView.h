@@ -34,8 +34,7 @@ private:
     }
     void Refresh(CharacterAnimator* p_animator) {
         if (!p_animator || !this->IsLinked()) return;
-        const GameEntity& entity = this->Entity();
-        const Shared<T> value = entity.Has<T>() ? entity.Share<T>() : Shared<T>();
+        const Shared<T> value = this->Entity().template TryShare<T>();
         Show(*p_animator, value ? &*value : nullptr);
     }
 

@@ -37,7 +37,7 @@ private:
     Shared<Record> RecordOf(const GameEntity& p_entity) const {
         const auto* id = p_entity.TryGet<AvatarId>();
         const DBEntity* cached = id && id->DBId ? DB().Find<Indices::DBId>(*id->DBId) : nullptr;
-        return cached && cached->Has<Record>() ? cached->Share<Record>() : Shared<Record>();
+        return cached ? cached->TryShare<Record>() : Shared<Record>();
     }
 
     /// A record that changes during the load doesn't start another load, so this one continues until it has the newest
@@ -93,8 +93,7 @@ struct FirstPersonAvatarUpdater : DrovSystem {
 private:
     bool ShouldBeFirstPersonAvatar(const GameEntity& p_player) const {
         if (p_player.Is<Custo::InAvatarCustomization>()) return false;
-        const auto* camera = Game().TryUnique<Cameras::CurrentCamera>();
-        if (camera && camera->Value == Cameras::ECameraType::Emote) return false;
+        if (Game().UniqueOrDefault<Cameras::CurrentCamera>().Value == Cameras::ECameraType::Emote) return false;
         const GameEntity* held = Game().Find<Indices::HoldableOwner>(p_player.Get<Id>().Value);
         return !held || !held->Has<Holdables::Polaroid>() || !held->Is<Holdables::PolaroidInReverse>();
     }

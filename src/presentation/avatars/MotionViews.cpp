@@ -27,8 +27,7 @@ class AvatarRotationView final : public ViewOf<GameEntity> {
     void OnUpdate() override {
         auto* animator = IsLinked() ? m_avatarAnimator.Get() : nullptr;
         if (!animator || !Entity().Has<Rotation>()) return;
-        const auto* mode = Entity().TryGet<AvatarRotation>();
-        animator->RotationType = mode ? mode->RotationType : EAvatarRotation::Body;
+        animator->RotationType = Entity().GetOrDefault<AvatarRotation>().RotationType;
         if (animator->RotationType != EAvatarRotation::None) Turn(*animator);
         // At the end: to turn an object whose place was asked for takes longer, since all below it must hear of it.
         Engine::PauseUpdates(Engine::UnseenSeconds(Owner().WorldPosition()));
@@ -54,7 +53,7 @@ class AvatarRotationView final : public ViewOf<GameEntity> {
             if (head) m_head = EntityHandle(*head);
         }
         const GameEntity* head = m_head.Get();
-        return head && head->Has<Rotation>() ? head->Get<Rotation>().Value.EulerAngles().X : 0;
+        return head ? head->GetOrDefault<Rotation>().Value.EulerAngles().X : 0;
     }
 
     OptionalPart<Animation::AvatarAnimator> m_avatarAnimator{*this};
@@ -75,7 +74,7 @@ class MotionView final : public ViewOf<GameEntity> {
     void OnUpdate() override {
         CharacterAnimator* animator = IsLinked() && m_container ? m_container->GetCharacterAnimator() : nullptr;
         if (!animator) return;
-        const Vector3 target = Entity().Has<Motion>() ? Entity().Get<Motion>().Value : Vector3{};
+        const Vector3 target = Entity().GetOrDefault<Motion>().Value;
         const Vector3 now = animator->GetMotion();
         const double time = Engine::GameTime();
         const auto passed = static_cast<float>(time - std::exchange(m_lookedAt, time));

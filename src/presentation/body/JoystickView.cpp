@@ -63,10 +63,7 @@ class JoystickView final : public UIView<JoystickSettings> {
         return {p_position.X / Screen::Width(), p_position.Y / Screen::Height()};
     }
 
-    bool IsDisplayed() const {
-        const auto* displayable = Entity().TryGet<Drovix::UI::Displayable>();
-        return displayable && displayable->IsVisible;
-    }
+    bool IsDisplayed() const { return Entity().GetOrDefault<Drovix::UI::Displayable>().IsVisible; }
 
     const Finger* TakeFinger() {
         for (const auto& finger : Touches::Fingers()) {

@@ -122,8 +122,9 @@ class EnemySide final : public Engine::ComponentWith<EnemySideSettings> {
     void OnStart() override {
         const Cinematics::Watcher watcher(Owner());
         const GameEntity* player = watcher ? LocalPlayerOf(watcher.Client().game) : nullptr;
-        const auto* own = player ? player->TryGet<Factions::FactionRef>() : nullptr;
-        const GameEntity* faction = own ? watcher.Client().game.Find<Indices::Id>(own->FactionId) : nullptr;
+        if (!player) return;
+        const GameEntity* faction =
+            watcher.Client().game.Find<Indices::Id>(player->GetOrDefault<Factions::FactionRef>().FactionId);
         if (!faction || View(faction->Get<Factions::Faction>().Name) == Get().ShownTo) return;
         Owner().SetLocalPosition(Get().Center * 2);
         Owner().SetLocalRotation(Quaternion::FromAxisAngle(UP, 180));

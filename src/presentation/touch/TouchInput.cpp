@@ -63,8 +63,7 @@ struct TouchUpdater : DrovSystem {
 struct MouseLookSwitch : DrovSystem {
     void Execute() {
         using Cameras::ECameraType;
-        const auto* camera = Game().TryUnique<Cameras::CurrentCamera>();
-        const ECameraType type = camera ? camera->Value : ECameraType::Fps;
+        const ECameraType type = Game().UniqueOrDefault<Cameras::CurrentCamera>().Value;
         const UIEntity* menu = UI().UniqueEntity<Drovix::UI::CurrentMenu>();
         Engine::Input::WantMouseLook(Game().Is<Players::LocalPlayer>() &&
                                      (type == ECameraType::Fps || type == ECameraType::Emote) &&

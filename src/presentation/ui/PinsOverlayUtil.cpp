@@ -12,8 +12,7 @@ void ReplacePinOverlayDisplayable(UIContext& p_ui, bool p_isVisible) {
 
 bool PinsIsVisible(UIContext& p_ui) {
     UIEntity* overlay = p_ui.UniqueEntity<Pins::PinsOverlay>();
-    const auto* displayable = overlay ? overlay->TryGet<UI::Displayable>() : nullptr;
-    return displayable && displayable->IsVisible;
+    return overlay && overlay->GetOrDefault<UI::Displayable>().IsVisible;
 }
 
 }

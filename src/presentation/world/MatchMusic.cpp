@@ -43,8 +43,7 @@ class MatchMusicView final : public GameView<MatchMusicSettings> {
             Stop(mood == EMood::Walk && !IsStart() ? Get().Silence.Random() : 0);
         }
         if (!m_clip && m_mood != EMood::None && Engine::GameTime() >= m_silentUntil) Start();
-        const auto* zone = Entity().TryGet<Audio::AudioVolumeModifier>();
-        if (m_clip) m_clip->SetVolume(m_volume * (zone ? zone->Factor : 0));
+        if (m_clip) m_clip->SetVolume(m_volume * Entity().GetOrDefault<Audio::AudioVolumeModifier>().Factor);
     }
 
     EMood MoodNow() {

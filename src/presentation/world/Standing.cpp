@@ -15,6 +15,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
+#include "gameplay/world/teams/TeamsUtil.h"
 #include "presentation/ui/widgets/ProgressBars.h"
 
 namespace Drovix::Standing {
@@ -23,8 +24,7 @@ using Players::LocalPlayer;
 
 GameEntity* Team(Contexts& p_client) {
     const GameEntity* player = LocalPlayerOf(p_client.game);
-    const auto* team = player ? player->TryGet<Teams::TeamRef>() : nullptr;
-    return team ? p_client.game.Find<Indices::Id>(team->TeamId) : nullptr;
+    return player ? Teams::TeamOf(p_client.game, *player) : nullptr;
 }
 
 bool WantsToPlay(const GameEntity& p_team) {

@@ -222,11 +222,10 @@ class TeamResearchView final : public ScreenView<> {
 
     /// False for teams of bots, and for those whose members have all left the game.
     bool HasPlayerHere(const GameEntity& p_team) const {
-        const auto* members = p_team.TryGet<TeamPlayers>();
-        return members && std::ranges::any_of(members->PlayersData, [this](const TeamPlayerData& p_member) {
-                   const GameEntity* info = Role().game.Find<Indices::PlayerInfoUserId>(View(p_member.UserId));
-                   return info && info->Get<Players::PlayerInfo>().IsOnSamePlayground;
-               });
+        return std::ranges::any_of(p_team.GetOrDefault<TeamPlayers>().PlayersData, [this](const auto& p_member) {
+            const GameEntity* info = Role().game.Find<Indices::PlayerInfoUserId>(View(p_member.UserId));
+            return info && info->Get<Players::PlayerInfo>().IsOnSamePlayground;
+        });
     }
 
     TeamResearchEntryView& AddEntry() const {

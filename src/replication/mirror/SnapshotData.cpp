@@ -23,8 +23,7 @@ void SnapshotData::QueueChangesForEncoding() {
 }
 
 void SnapshotData::NotePredictor(MirroredEntity& p_mirrored, const GameEntity& p_living) const {
-    const auto* predicted = p_living.TryGet<Predicted>();
-    const uint32_t player = predicted ? predicted->PlayerId : 0;
+    const uint32_t player = p_living.GetOrDefault<Predicted>().PlayerId;
     if (std::exchange(p_mirrored.PredictedBy, player) == player) return;
     p_mirrored.PredictorTick = Tick();
     if (player == 0) return;

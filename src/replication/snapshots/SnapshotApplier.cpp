@@ -35,8 +35,7 @@ struct SnapshotApplier : DrovSystem {
     }
 
     void Execute() {
-        const auto* previous = Game().TryUnique<LastSnapshotAppliedTick>();
-        uint32_t previousTick = previous ? previous->Value : 0;
+        uint32_t previousTick = Game().UniqueOrDefault<LastSnapshotAppliedTick>().Value;
         ReceivedSnapshots& received = Role().State<SnapshotProgress>().Received;
         const ReceivedSnapshots::Newest newest = received.TakeNewest(previousTick);
         if (newest.HasTickGoneBack) previousTick = 0;

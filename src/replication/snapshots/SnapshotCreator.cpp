@@ -120,8 +120,7 @@ private:
         if ((isClient && !player) || !peer) return std::nullopt;
 
         SentSnapshots& sent = m_sent[client.Id];
-        const auto* acknowledged = p_connection.TryGet<SnapshotReceived>();
-        const uint32_t refTick = acknowledged ? acknowledged->Tick : 0;
+        const uint32_t refTick = p_connection.GetOrDefault<SnapshotReceived>().Tick;
         if (IsFullSnapshotUnderWay(sent, refTick)) return std::nullopt;
         SnapshotCreationInput input{peer->Peer, &*m_snapshotData, &*m_snapshotFilters, {}, &sent, refTick};
         if (player) input.Viewer = m_snapshotFilters->ViewerOf(client.Id, *player);
@@ -169,8 +168,8 @@ private:
 
 struct SnapshotServerStatsResetter : DrovSystem {
     void Execute() {
-        const auto* last = Network().TryUnique<SnapshotServerStats>();
-        Network().ReplaceUnique<SnapshotServerStats>({0, 0, last ? last->SerializableDataCount : 0});
+        Network().ReplaceUnique<SnapshotServerStats>(
+            {0, 0, Network().UniqueOrDefault<SnapshotServerStats>().SerializableDataCount});
     }
 };
 

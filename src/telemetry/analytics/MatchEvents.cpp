@@ -236,9 +236,8 @@ struct CombatKnockedOutEventCreator : OnCommand<Damage, false> {
     void Handle(const Damage& p_damage, const Command& p_command) override {
         const GameEntity* target = WithId(p_damage.TargetId);
         if (!target || !target->Is<Player>() || !target->Has<CurrentHealth>() || target->Has<KnockedOut>()) return;
-        const auto* blocked = p_command.Entity.TryGet<Combat::Weapon::BlockedDamage>();
-        if (p_damage.Value <= (blocked ? blocked->Value : 0) || target->Get<CurrentHealth>().Value > p_damage.Value)
-            return;
+        const float blocked = p_command.Entity.GetOrDefault<Combat::Weapon::BlockedDamage>().Value;
+        if (p_damage.Value <= blocked || target->Get<CurrentHealth>().Value > p_damage.Value) return;
         if (!TimeInSession()) return;
         const Place place = PlaceOf(Game(), *target);
         Tell<CombatKnockedOutEvent>(target, {GetSource(WithId(p_damage.AttackerId)), *TimeInSession(), false,
@@ -275,9 +274,9 @@ struct CombatRobotDestructionEventCreator : Creator<> {
     void Update(GameEntity& p_robot) {
         if (p_robot.Get<CurrentHealth>().Value > 0 || !TimeInSession()) return;
         const Place place = PlaceOf<PoIRef>(Game(), p_robot);
-        Tell<CombatRobotDestructionEvent>(WithId(p_robot.Get<LastDamageReceived>().AttackerId),
-                                          {p_robot.Has<PoIRobot>() ? p_robot.Get<PoIRobot>().RobotLevel : 0,
-                                           *TimeInSession(), place.InPOI, place.Name, place.Quality});
+        Tell<CombatRobotDestructionEvent>(
+            WithId(p_robot.Get<LastDamageReceived>().AttackerId),
+            {p_robot.GetOrDefault<PoIRobot>().RobotLevel, *TimeInSession(), place.InPOI, place.Name, place.Quality});
     }
 };
 

@@ -94,15 +94,10 @@ namespace Drovix::Analytics::Events {
 using Holdables::HoldableOwner;
 using Teams::TeamRef;
 
-static Worlds::WorldInfos WorldOf(DBContext& p_cache) {
-    const auto* world = p_cache.TryUnique<Worlds::WorldInfos>();
-    return world ? *world : Worlds::WorldInfos();
-}
-
 template <class TEvent, class... T>
 struct WhenConnectionGets : OnAdded<NetworkClient, UniqueUserRef, T...> {
     void Update(NetworkEntity& p_connection) {
-        const auto [world, instance] = WorldOf(this->DB());
+        const auto [world, instance] = this->DB().template UniqueOrDefault<Worlds::WorldInfos>();
         this->template Tell<TEvent>(p_connection.Get<UniqueUserRef>().UserID,
                                     {world, instance, CLIOptions::ServerName()});
     }
@@ -141,7 +136,7 @@ struct NetworkPlayerJoinedLeftEventCreator : Creator<> {
         const bool led = std::exchange(m_leads, DB().Is<Worlds::WorldLeader>());
         if (!m_leads || (led && !hasChanged)) return;
 
-        const auto [world, instance] = WorldOf(DB());
+        const auto [world, instance] = DB().UniqueOrDefault<Worlds::WorldInfos>();
         std::set<Text> gone = std::exchange(m_userIds, {});
         for (const WorldEntity& player : m_players) {
             const Text& user = player.Get<UserRef>().UserID;

@@ -18,6 +18,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/components/ViewComponents.h"
 #include "core/device/DeviceFile.h"
+#include "core/life/IdGenerator.h"
 #include "core/types/Json.h"
 #include "core/types/TypeTable.h"
 #include "core/views/ObjectView.h"
@@ -132,6 +133,23 @@ TEST_F(WorldBackupTest, NobodyGetsTheIdOfAnEntityThatDiedShortlyBeforeTheRestart
     }
     TestMatch next({ETarget::Server});
     EXPECT_GT(IdOf(next.Server().game.CreateEntity()), dead);
+}
+
+TEST_F(WorldBackupTest, NobodyGetsIdZeroWhenTheIdsOfAnOldWorldBeginAgain) {
+    constexpr uint32_t LAST = IdGenerator<In::Game, 0>::MAX - 1;
+    {
+        TestMatch ending({ETarget::Server});
+        ending.Server().dB.ReplaceUnique<Worlds::WorldInfos>({});
+        ending.RunTicks();
+        GameEntity& last = ending.Server().game.CreateEntity();
+        last.Add<Health>({1});
+        last.Replace<Id>({LAST});
+    }
+    TestMatch next({ETarget::Server});
+    GameContext& game = next.Server().game;
+    ASSERT_TRUE(game.Find<Indices::Id>(LAST));
+    game.CreateEntity();
+    EXPECT_FALSE(game.Find<Indices::Id>(0)) << "0 means that there is no entity";
 }
 
 TEST_F(WorldBackupTest, AServerWaitsForTheLastBackupOfAnotherAndThenRefusesItsFile) {

@@ -21,9 +21,7 @@ public:
     void Initialize() { m_npcs = Game().GetGroup(Whom); }
 
 protected:
-    static EAIState StateOf(const GameEntity& p_npc) {
-        return p_npc.Has<AIState>() ? p_npc.Get<AIState>().State : IDLE;
-    }
+    static EAIState StateOf(const GameEntity& p_npc) { return p_npc.GetOrDefault<AIState>().State; }
 
     /// Includes NPCs that have chosen the target in this tick.
     int32_t GetNumberOfSoldiersOnTarget(uint32_t p_target, EAIState p_state) {

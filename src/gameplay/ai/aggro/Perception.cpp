@@ -94,8 +94,7 @@ private:
         Vector3 BodyPosition;
     };
     static TargetData DataOf(const GameEntity& p_entity) {
-        const auto* faction = p_entity.TryGet<FactionRef>();
-        return {p_entity.Get<Id>().Value, p_entity.Get<TeamRef>().TeamId, faction ? faction->FactionId : 0,
+        return {p_entity.Get<Id>().Value, p_entity.Get<TeamRef>().TeamId, p_entity.GetOrDefault<FactionRef>().FactionId,
                 GetWorldPosition(&p_entity) + UP};
     }
 

@@ -29,7 +29,7 @@ struct TargetData {
 TargetData DataOf(const GameEntity& p_entity) {
     const auto* faction = p_entity.TryGet<FactionRef>();
     return {p_entity.Get<Id>().Value, faction ? std::optional(faction->FactionId) : std::nullopt,
-            p_entity.Has<Position>() ? p_entity.Get<Position>().Value : Vector3()};
+            p_entity.GetOrDefault<Position>().Value};
 }
 
 struct PlayerBotsCachedData {

@@ -119,8 +119,7 @@ private:
         const Engine::NavMesh* mesh = PathfindingUtil::ActiveMesh(Role().game);
         if (!mesh) return;
         const Vector3 from = Agent.Position = Entity().Get<Position>().Value;
-        const Quaternion facing = Agent.Rotation =
-            Entity().Has<Rotation>() ? Entity().Get<Rotation>().Value.Normalized() : Quaternion::IDENTITY;
+        const Quaternion facing = Agent.Rotation = Entity().GetOrDefault<Rotation>().Value.Normalized();
         Agent.Step(*mesh, seconds);
         if (Agent.Position != from || Agent.Rotation != facing)
             CreateCommand<Inputs::AgentMovement>(Role(), {Entity().Get<Id>().Value, Agent.Position, Agent.Rotation});

@@ -20,7 +20,7 @@ GameEntity* Agent::HeldWeapon() const { return Combat::WeaponUtil::GetCurrentWea
 
 float Agent::ReachOf(const GameEntity& p_weapon) const {
     if (const WeaponRange* range = Combat::WeaponUtil::GetWeaponRange(p_weapon, Game())) return range->Range;
-    return p_weapon.Has<WeaponMelee>() ? p_weapon.Get<WeaponMelee>().Range : 0;
+    return p_weapon.GetOrDefault<WeaponMelee>().Range;
 }
 
 bool Agent::Holds(EWeaponType p_type) const {
@@ -32,8 +32,7 @@ bool Agent::Holds(EWeaponType p_type) const {
 }
 
 GameEntity* Agent::AggroTarget() const {
-    const auto* target = Entity().TryGet<Aggro::AITarget>();
-    return target ? Game().Find<Indices::Id>(target->EntityRef) : nullptr;
+    return Game().Find<Indices::Id>(Entity().GetOrDefault<Aggro::AITarget>().EntityRef);
 }
 
 bool Agent::MayRevive(const GameEntity& p_ally) const {

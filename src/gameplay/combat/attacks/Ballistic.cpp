@@ -75,7 +75,7 @@ private:
         // Parents arrive from snapshots and backups, and may form a circle.
         for (int level = 0; level < 64 && entity; ++level) {
             if (const auto* body = entity->TryGet<Physics::Rigidbody>()) return body->Velocity;
-            entity = entity->Has<Parent>() ? Game().Find<Indices::Id>(entity->Get<Parent>().Id) : nullptr;
+            entity = Game().Find<Indices::Id>(entity->GetOrDefault<Parent>().Id);
         }
         return {};
     }
@@ -94,8 +94,7 @@ struct BallisticProjectileUpdater : DrovSystem {
             return HideOrDestroy(p_projectile);
         const GameEntity* shooter = Game().Find<Indices::Id>(p_projectile.Get<BallisticProjectile>().ShooterId);
         if (!shooter) return;
-        const auto* seen = p_projectile.TryGet<SeenAtLaunch>();
-        const auto result = CombatUtility::Shoot(Role(), *shooter, seen ? seen->TicksAgo : 0,
+        const auto result = CombatUtility::Shoot(Role(), *shooter, p_projectile.GetOrDefault<SeenAtLaunch>().TicksAgo,
                                                  p_projectile.Get<WeaponDamage>(), p_projectile.TryGet<WeaponAoe>(),
                                                  {from, (to - from).Normalized()}, Distance(from, to));
         if (result.Hit)

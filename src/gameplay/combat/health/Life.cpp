@@ -37,16 +37,13 @@ struct KnockedOutAdder : DrovSystem {
     void Update(GameEntity& p_entity) {
         if (HasHealthLeft(p_entity)) return;
         if (p_entity.Get<CurrentHealth>().Value < 0) p_entity.Replace<CurrentHealth>({0});
-        const auto* last = p_entity.TryGet<LastDamageReceived>();
-        const uint32_t attackerId = last ? last->AttackerId : 0;
+        const uint32_t attackerId = p_entity.GetOrDefault<LastDamageReceived>().AttackerId;
         p_entity.Add<KnockedOut>({attackerId, TimeHelpers::Now(Role())});
         if (!p_entity.Is<Player>()) return;
 
         GameEntity* attacker = Game().Find<Indices::Id>(attackerId);
-        if (attacker && attacker->Is<Player>()) {
-            const auto* victims = attacker->TryGet<Victims>();
-            attacker->Replace<Victims>({static_cast<uint8_t>(victims ? victims->Count + 1 : 1)});
-        }
+        if (attacker && attacker->Is<Player>())
+            attacker->Replace<Victims>({static_cast<uint8_t>(attacker->GetOrDefault<Victims>().Count + 1)});
         // After the end of a match, no notice is sent: it would wait for the end of the cinematic, and appear only in
         // the hub.
         const bool isOver = EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::Result;

@@ -155,8 +155,7 @@ struct ReviveApplier : DrovSystem {
         if (target->Has<CurrentHealth>() && target->Get<CurrentHealth>().Value > 0) return;
 
         target->Replace<CurrentHealth>({ShareOfHealth(*reviver, *target) * target->Get<Health>().Value});
-        const auto* count = reviver->TryGet<RevivedCount>();
-        reviver->Replace<RevivedCount>({static_cast<uint8_t>(count ? count->Value + 1 : 1)});
+        reviver->Replace<RevivedCount>({static_cast<uint8_t>(reviver->GetOrDefault<RevivedCount>().Value + 1)});
         if (target->Is<Player>()) Announce(*target);
     }
 

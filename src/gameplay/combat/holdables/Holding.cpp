@@ -254,8 +254,7 @@ struct HoldablesPredictionFilter : DrovSystem {
     static constexpr auto Whom = AllOf<Holdable>();
     void Update(GameEntity& p_item) {
         const auto* tool = p_item.TryGet<HoldableToolOwner>();
-        const auto* held = p_item.TryGet<HoldableOwner>();
-        const uint32_t owner = tool ? tool->OwnerId : held ? held->OwnerId : 0;
+        const uint32_t owner = tool ? tool->OwnerId : p_item.GetOrDefault<HoldableOwner>().OwnerId;
         if (owner != 0)
             p_item.ReplaceIfDifferent<Networking::Snapshots::Predicted>({owner});
         else

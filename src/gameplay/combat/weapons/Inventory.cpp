@@ -125,8 +125,8 @@ struct CurrentWeaponSetter : DrovSystem {
     void Update(GameEntity& p_weapon) {
         GameEntity* holder = Holdables::HoldableUtil::GetHolder(Game(), p_weapon);
         if (!holder || holder->Has<CurrentWeapon>() || !holder->Is<Authority>()) return;
-        const auto* pose = p_weapon.TryGet<Animations::CharacterWeaponPose>();
-        holder->Add<CurrentWeapon>({p_weapon.Get<Id>().Value, pose ? pose->Current : Animations::EWeaponPose::None});
+        holder->Add<CurrentWeapon>(
+            {p_weapon.Get<Id>().Value, p_weapon.GetOrDefault<Animations::CharacterWeaponPose>().Current});
     }
 };
 

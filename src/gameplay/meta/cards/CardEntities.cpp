@@ -73,10 +73,7 @@ private:
 struct ServerPlayerCardsCreator : ACardsCreator {
     static constexpr auto Whom = AllOf<Players::Player, UserRef>();
 
-    void Update(GameEntity& p_player) {
-        static const CardsEquipped NONE;
-        Reconcile(p_player, (p_player.Has<CardsEquipped>() ? p_player.Get<CardsEquipped>() : NONE).Cards);
-    }
+    void Update(GameEntity& p_player) { Reconcile(p_player, p_player.GetOrDefault<CardsEquipped>().Cards); }
 };
 
 struct ClientPlayerCardsCreator : ACardsCreator {
@@ -115,8 +112,8 @@ private:
     bool IsTeammate(const Text& p_user) const {
         const GameEntity* player = LocalPlayerOf(Game());
         const GameEntity* team = player ? Teams::TeamOf(Game(), *player) : nullptr;
-        const auto* members = team ? team->TryGet<Teams::TeamPlayers>() : nullptr;
-        return members && std::ranges::count(members->PlayersData, p_user, &Teams::TeamPlayerData::UserId) > 0;
+        return team && std::ranges::count(team->GetOrDefault<Teams::TeamPlayers>().PlayersData, p_user,
+                                          &Teams::TeamPlayerData::UserId) > 0;
     }
 };
 

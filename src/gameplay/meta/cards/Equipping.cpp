@@ -26,8 +26,7 @@ using Networking::Snapshots::Authority;
 using Players::Player;
 
 static bool MayEquipCards(const GameEntity& p_player) {
-    const auto* experience = p_player.TryGet<PlayerExperience>();
-    return p_player.Is<InExploration>() && experience && experience->Level > 1;
+    return p_player.Is<InExploration>() && p_player.GetOrDefault<PlayerExperience>().Level > 1;
 }
 
 struct CardEquippedAdder : DrovSystem {

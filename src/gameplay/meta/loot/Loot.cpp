@@ -108,7 +108,7 @@ struct LootDropper : DrovSystem {
 private:
     void Drop(const GameEntity& p_container, const GameEntity* p_player) {
         const auto& table = p_container.Get<LootContainer>();
-        const LootInfos luck = p_player && p_player->Has<LootInfos>() ? p_player->Get<LootInfos>() : LootInfos{};
+        const LootInfos luck = p_player ? p_player->GetOrDefault<LootInfos>() : LootInfos{};
         NotificationsUtil::Notice notice{table.NotificationFail};
         if (RollPercent() >= 100 - table.DropRate) {
             const auto tiers = table.Drops.value_or(DropChancesForTiers{}).Values;

@@ -84,8 +84,7 @@ bool SendToSpawnPoint(Contexts& p_server, const GameEntity& p_player) {
 
 /// The server's own teleports can't be interrupted.
 void CancelOwnTeleport(GameEntity* p_player) {
-    const auto* teleport = p_player ? p_player->TryGet<TeleportingToSpawn>() : nullptr;
-    if (teleport && teleport->UserInitiated) p_player->Remove<TeleportingToSpawn>();
+    if (p_player && p_player->GetOrDefault<TeleportingToSpawn>().UserInitiated) p_player->Remove<TeleportingToSpawn>();
 }
 
 }

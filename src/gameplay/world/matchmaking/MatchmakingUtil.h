@@ -23,9 +23,7 @@ inline Api::SessionRequest OwnSessionOf(Contexts& p_server) {
 /// changes.
 template <class TList>
 const std::vector<Text>& UsersIn(GameContext& p_game) {
-    static const std::vector<Text> NOBODY;
-    const auto* list = p_game.TryUnique<TList>();
-    return list ? list->UserIds : NOBODY;
+    return p_game.UniqueOrDefault<TList>().UserIds;
 }
 
 inline bool IsAmong(const Text& p_user, const std::vector<Text>& p_users) {
@@ -50,8 +48,7 @@ inline bool HasMissedStart(const GameEntity& p_player, const GameEntity& p_team)
 
 /// Replaces the users of the session. Its bots stay.
 inline void SetSessionUsers(GameContext& p_game, std::vector<Text> p_users) {
-    const auto* known = p_game.TryUnique<EpisodeUserList>();
-    EpisodeUserList list = known ? *known : EpisodeUserList();
+    EpisodeUserList list = p_game.UniqueOrDefault<EpisodeUserList>();
     list.UserIds = std::move(p_users);
     p_game.ReplaceUnique(std::move(list));
 }

@@ -36,9 +36,9 @@ struct SharedStateSyncRequiredUpdater : DrovSystem {
     void Execute() {
         if (!DBIO().HasUnique<Api::SharedStateClient>()) return;
         const auto now = static_cast<float>(Engine::GameTime());
-        const auto* last = World().TryUnique<LastSharedStateSync>();
+        const float last = World().UniqueOrDefault<LastSharedStateSync>().Time;
         const Times::Duration interval = Config().Unique<Networking::NetworkConfigComponent>().SharedStateInterval;
-        if (now <= (last ? last->Time : 0) + interval.Ticks / Times::Duration::TICKS_PER_SECOND) return;
+        if (now <= last + interval.Ticks / Times::Duration::TICKS_PER_SECOND) return;
         World().ReplaceUnique<LastSharedStateSync>({now});
         World().Set<SharedStateSyncRequired>(true);
     }
@@ -121,8 +121,7 @@ private:
     }
 
     void Put(const Guid& p_id, const std::string& p_json) const {
-        const auto* destroyed = Game().TryUnique<DestroyedLocally>();
-        if (destroyed && destroyed->DestroyedEntitiesData.Contains({p_id})) return;
+        if (Game().UniqueOrDefault<DestroyedLocally>().DestroyedEntitiesData.Contains({p_id})) return;
         WorldEntity* entity = World().Find<Indices::WorldId>(p_id);
         const bool isKnown = entity && IsKnown(*entity, p_json);
         GameEntity* player = entity ? Game().Find<Indices::WorldId>(p_id) : nullptr;

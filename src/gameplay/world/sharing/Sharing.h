@@ -30,16 +30,13 @@ inline constexpr uint64_t CHANGE_OF = uint64_t{1} << NUMBER<In::World, T>;
 inline constexpr uint64_t EVERY_CHANGE = ~CHANGE_OF<WorldId>;
 
 /// 0 for a player from before there were revisions.
-inline uint32_t RevisionOf(const auto& p_player) {
-    const auto* revision = p_player.template TryGet<WorldRevision>();
-    return revision ? revision->Number : 0;
-}
+inline uint32_t RevisionOf(const auto& p_player) { return p_player.template GetOrDefault<WorldRevision>().Number; }
 
 /// Adds the mark if the entity has none.
 template <class TMark, class TEntity>
 void MarkAsChanged(TEntity& p_entity, uint64_t p_components) {
-    const TMark* mark = p_entity.template TryGet<TMark>();
-    p_entity.template ReplaceIfDifferent<TMark>({(mark ? mark->ChangedComponents : 0) | p_components});
+    p_entity.template ReplaceIfDifferent<TMark>(
+        {p_entity.template GetOrDefault<TMark>().ChangedComponents | p_components});
 }
 
 }

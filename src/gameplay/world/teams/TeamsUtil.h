@@ -7,8 +7,7 @@ namespace Drovix::Teams {
 
 /// The entity of the player's team on this server. Null for a moment after the player has left a team.
 inline GameEntity* TeamOf(GameContext& p_game, const GameEntity& p_member) {
-    const auto* team = p_member.TryGet<TeamRef>();
-    return team ? p_game.Find<Indices::Id>(team->TeamId) : nullptr;
+    return p_game.Find<Indices::Id>(p_member.GetOrDefault<TeamRef>().TeamId);
 }
 
 }

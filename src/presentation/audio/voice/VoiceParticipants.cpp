@@ -13,6 +13,7 @@
 #include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "gameplay/common/NotificationsUtil.h"
+#include "gameplay/world/teams/TeamsUtil.h"
 #include "net/commands/CommandHandler.h"
 #include "presentation/audio/voice/VoiceSystem.h"
 
@@ -68,8 +69,7 @@ struct VoiceLocalMuteHandler : CommandHandler<VoiceLocalMute> {
         const GameEntity* player = LocalPlayerOf(Game());
         if (player && player->Has<UserRef>() && player->Get<UserRef>().UserID == p_mute.UserId)
             return Network().Set<LocalPlayerMuted>(p_mute.Value);
-        const auto* known = Network().TryUnique<LocalMutes>();
-        LocalMutes mutes = known ? *known : LocalMutes();
+        LocalMutes mutes = Network().UniqueOrDefault<LocalMutes>();
         if (p_mute.Value ? mutes.UserIds.Add(p_mute.UserId) : mutes.UserIds.Remove(p_mute.UserId))
             Network().ReplaceUnique(std::move(mutes));
     }
@@ -159,11 +159,9 @@ struct PositionnalVoiceChatTeamVolumeUpdater : AVoiceSystem {
 private:
     bool IsTeammate(const std::string& p_user) const {
         const GameEntity* player = LocalPlayerOf(Game());
-        const auto* ofPlayer = player ? player->TryGet<Teams::TeamRef>() : nullptr;
-        const GameEntity* team = ofPlayer ? Game().Find<Indices::Id>(ofPlayer->TeamId) : nullptr;
-        const auto* members = team ? team->TryGet<Teams::TeamPlayers>() : nullptr;
-        return members &&
-               std::ranges::any_of(members->PlayersData, [&](const auto& p_one) { return p_one.UserId == p_user; });
+        const GameEntity* team = player ? Teams::TeamOf(Game(), *player) : nullptr;
+        return team && std::ranges::any_of(team->GetOrDefault<Teams::TeamPlayers>().PlayersData,
+                                           [&](const auto& p_one) { return p_one.UserId == p_user; });
     }
 };
 

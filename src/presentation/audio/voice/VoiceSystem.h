@@ -45,14 +45,8 @@ inline const char* WhyMicrophoneIsOff(Contexts& p_client) {
 class AVoiceSystem : public DrovSystem {
 protected:
     // Both are null while there is none.
-    VoiceSdk* Sdk() const {
-        const auto* holder = Network().TryUnique<VoiceClient>();
-        return holder ? holder->Client.get() : nullptr;
-    }
-    LoginSession* Login() const {
-        const auto* holder = Network().TryUnique<VoiceSession>();
-        return holder ? holder->Session.get() : nullptr;
-    }
+    VoiceSdk* Sdk() const { return Network().UniqueOrDefault<VoiceClient>().Client.get(); }
+    LoginSession* Login() const { return Network().UniqueOrDefault<VoiceSession>().Session.get(); }
 
     auto Channels() const { return Network().GetGroup(AllOf<VoiceChannel>()); }
     NetworkEntity* ChannelNamed(const std::string& p_name) const {
@@ -67,8 +61,7 @@ protected:
     /// Empty without a local player, because the server signs tokens only for players.
     std::string LocalUserId() const {
         const GameEntity* player = LocalPlayerOf(Game());
-        const auto* user = player ? player->TryGet<Users::UserRef>() : nullptr;
-        return user ? user->UserID.value_or("") : "";
+        return player ? player->GetOrDefault<Users::UserRef>().UserID.value_or("") : "";
     }
 };
 

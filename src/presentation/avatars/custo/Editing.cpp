@@ -61,8 +61,7 @@ struct UnlockedItemAdder : DrovSystem {
         // After a lost connection, the client hears of the same step again.
         const std::pair step(progress.UserID, level);
         if (!all || std::exchange(m_lastStep, step) == step) return;
-        const auto* known = UI().TryUnique<NewUnlockedItems>();
-        NewUnlockedItems unlocked = known ? *known : NewUnlockedItems();
+        NewUnlockedItems unlocked = UI().UniqueOrDefault<NewUnlockedItems>();
         for (const auto& record : all->Items)
             if (const auto item = Item::Named(record.Id);
                 item && item->Asset.Tier.MinLevelToUnlock > before && item->Asset.Tier.MinLevelToUnlock <= level)

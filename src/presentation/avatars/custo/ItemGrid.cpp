@@ -27,8 +27,7 @@ std::optional<Entitlement> LocalEntitlement(Contexts& p_client) {
     const auto* all = p_client.uI.TryUnique<CustoItemList>();
     if (!level || !all) return std::nullopt;
     const DBEntity* user = p_client.dB.UniqueEntity<Users::LocalUser>();
-    const auto* owned = user ? user->TryGet<DB::OwnedItems>() : nullptr;
-    return Entitlement{all->Items, owned ? owned->Ids : Set<Text>(), *level};
+    return Entitlement{all->Items, user ? user->GetOrDefault<DB::OwnedItems>().Ids : Set<Text>(), *level};
 }
 
 // --- A tile
@@ -74,8 +73,7 @@ void AvatarCustoItemGrid::AddTile(const Backend::AvatarAPI::Asset& p_record, con
     if (!item) return;
     auto* tile = CopyOf(m_itemTile->Owner(), item->Name).Find<BuyableGridItem>();
     tile->Init(p_record, item, p_user.HasUnlocked(*item));
-    const auto* unlocked = Role().uI.TryUnique<NewUnlockedItems>();
-    tile->SetNew(unlocked && unlocked->Items.Contains(item));
+    tile->SetNew(Role().uI.UniqueOrDefault<NewUnlockedItems>().Items.Contains(item));
     OnClickOf(tile->Owner(), [this, tile] { OnSelectItem(*tile); });
     OnClickOf(PartOf<CanvasGroup>(tile->Owner(), "Buy").Owner(), [this, tile] {
         OnSelectItem(*tile);
@@ -94,7 +92,7 @@ void AvatarCustoItemGrid::OnChanged(UIEntity&, const CustoCategory& p_category) 
 /// An item that was just bought has no price any more.
 void AvatarCustoItemGrid::OnUpdate() {
     const DBEntity* user = IsLinked() && m_isBuilt ? Role().dB.UniqueEntity<Users::LocalUser>() : nullptr;
-    const size_t owned = user && user->Has<DB::OwnedItems>() ? user->Get<DB::OwnedItems>().Ids.size() : 0;
+    const size_t owned = user ? user->GetOrDefault<DB::OwnedItems>().Ids.size() : 0;
     if (user && std::exchange(m_ownedItems, owned) != owned) UpdateFilter();
     UIEntity* prices = user ? Role().uI.UniqueEntity<CustoItemList>() : nullptr;
     if (prices && std::exchange(m_prices, *prices) != EntityHandle(*prices)) UpdatePrices();

@@ -31,9 +31,8 @@ class CustoCategoryButtonsView final : public ACustoCategoryView {
     }
 
     bool HasNewItem(EBodyPart p_category) const {
-        const auto* unlocked = Role().uI.TryUnique<NewUnlockedItems>();
-        return unlocked && std::ranges::any_of(unlocked->Items,
-                                               [&](const auto& p_item) { return p_item->BodyPart() == p_category; });
+        return std::ranges::any_of(Role().uI.UniqueOrDefault<NewUnlockedItems>().Items,
+                                   [&](const auto& p_item) { return p_item->BodyPart() == p_category; });
     }
 };
 

@@ -35,7 +35,7 @@ class AAttackView : public ViewOf<GameEntity> {
         m_lastAttack = LastAttack();
         OnAttack();
     }
-    uint32_t LastAttack() const { return Entity().Has<WeaponLastShoot>() ? Entity().Get<WeaponLastShoot>().Value : 0; }
+    uint32_t LastAttack() const { return Entity().GetOrDefault<WeaponLastShoot>().Value; }
 
     uint32_t m_lastAttack = 0;
 };

@@ -36,9 +36,9 @@ static Object* MuzzleOf(GameContext& p_game, const GameEntity& p_weapon) {
 /// The tick in which a client shows an entity. The client runs ahead of the server, but shows only the entities that it
 /// predicts ahead of time.
 static uint32_t ShownTick(Contexts& p_role, const GameEntity& p_entity) {
-    const auto* ahead = p_role.game.TryUnique<Networking::Time::PredictionDuration>();
-    const bool isBehind = ahead && !p_entity.Is<Networking::Snapshots::Authority>();
-    return TimeHelpers::Now(p_role) - (isBehind ? ahead->Value : 0);
+    const uint32_t now = TimeHelpers::Now(p_role);
+    if (p_entity.Is<Networking::Snapshots::Authority>()) return now;
+    return now - p_role.game.UniqueOrDefault<Networking::Time::PredictionDuration>().Value;
 }
 
 struct ShootTrailSettings {
@@ -214,8 +214,7 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
     /// A client hears some ticks late that the server has ended a flight. Without this test, a stone would seem to fly
     /// through walls and people until then.
     std::optional<Vector3> ObstacleBefore(Vector3 p_place) const {
-        const auto* shot = Entity().TryGet<BallisticProjectile>();
-        const GameEntity* shooter = shot ? Game().Find<Indices::Id>(shot->ShooterId) : nullptr;
+        const GameEntity* shooter = Game().Find<Indices::Id>(Entity().GetOrDefault<BallisticProjectile>().ShooterId);
         const Vector3 way = p_place - m_course;
         if (!shooter || Entity().Is<Networking::Snapshots::Authority>() || way.SqrLength() == 0) return std::nullopt;
         const auto result = CombatUtility::CheckCollision(Role(), *shooter, {m_course, way.Normalized()}, way.Length());
@@ -223,8 +222,7 @@ class BallisticProjectileView final : public GameView<BallisticProjectileSetting
     }
 
     void Launch(Vector3 p_start) {
-        const auto* shot = Entity().TryGet<BallisticProjectile>();
-        const GameEntity* weapon = shot ? Game().Find<Indices::Id>(shot->WeaponId) : nullptr;
+        const GameEntity* weapon = Game().Find<Indices::Id>(Entity().GetOrDefault<BallisticProjectile>().WeaponId);
         const Object* muzzle = weapon ? MuzzleOf(Game(), *weapon) : nullptr;
         m_course = p_start;
         m_offCourse = muzzle ? muzzle->WorldPosition() - p_start : Vector3{};
@@ -264,8 +262,7 @@ class ThrownProjectileView final : public ViewOf<GameEntity> {
     }
 
     Vector3 ToHand() const {
-        const auto* shot = Entity().TryGet<PhysicsProjectile>();
-        const GameEntity* weapon = shot ? Game().Find<Indices::Id>(shot->WeaponId) : nullptr;
+        const GameEntity* weapon = Game().Find<Indices::Id>(Entity().GetOrDefault<PhysicsProjectile>().WeaponId);
         const Object* hand = weapon ? MuzzleOf(Game(), *weapon) : nullptr;
         return hand ? hand->WorldPosition() - Owner().WorldPosition() : Vector3{};
     }

@@ -134,8 +134,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     }
 
     void OnChanged(UIEntity& p_pin, const PinStickingVisibility&) override {
-        const auto* reference = p_pin.TryGet<GameEntityRef>();
-        const GameEntity* fallen = reference ? Game().Find<Indices::Id>(reference->EntityId) : nullptr;
+        const GameEntity* fallen = Game().Find<Indices::Id>(p_pin.GetOrDefault<GameEntityRef>().EntityId);
         const auto* name = fallen ? fallen->TryGet<Players::PlayerName>() : nullptr;
         if (!name) return;
         m_user->SetUser(nullptr, {{.DisplayName = name->Value.value_or("")}});

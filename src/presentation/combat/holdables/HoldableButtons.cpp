@@ -93,9 +93,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     void Drop() { CreateInput<Inputs::DropHoldable>(Role()); }
 
     bool IsInFocus() const { return Entity().Is<HoldableInFocus>(); }
-    EHoldableFocusBehaviour Behaviour() const {
-        return Entity().Has<Holdable>() ? Entity().Get<Holdable>().FocusBehaviour : NoFocus;
-    }
+    EHoldableFocusBehaviour Behaviour() const { return Entity().GetOrDefault<Holdable>().FocusBehaviour; }
 
     Part<Image> m_focusIcon{*this, "Focus/Icon"};
     Part<DrovButtonBase> m_focus{*this, "Focus"};

@@ -26,7 +26,7 @@ using Templates::EntityTemplateInstanceSetup;
 
 static std::string LocalUserOf(Contexts& p_client) {
     const GameEntity* player = LocalPlayerOf(p_client.game);
-    return player && player->Has<Users::UserRef>() ? player->Get<Users::UserRef>().UserID.value_or("") : "";
+    return player ? player->GetOrDefault<Users::UserRef>().UserID.value_or("") : "";
 }
 
 void CardsUtility::Link(const Engine::Component& p_widget, Contexts& p_client, CardsEntity* p_card) {

@@ -249,7 +249,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     }
     Text InstanceOf(const Stack& p_stack) const {
         const CardsEntity* card = Role().cards.Find<Indices::Id>(p_stack.CardId);
-        return card && card->Has<CardOwner>() ? card->Get<CardOwner>().InstanceId : Text();
+        return card ? card->GetOrDefault<CardOwner>().InstanceId : Text();
     }
     void ScrollTo(float p_height) const { m_grid->SetNormalizedPosition({0, p_height}); }
 

@@ -80,11 +80,11 @@ namespace {
 
 /// True while the player looks at something that he has just got. There is room for only one thing.
 bool IsSomethingRevealed(UIContext& p_ui) {
-    const auto* booster = p_ui.TryUnique<Cards::UI::CardsBoosterOverlay>();
-    const auto* reward = p_ui.TryUnique<Progression::UI::GettingRewardOverlay>();
     const UIEntity* shop = p_ui.UniqueEntity<ShopMenu>();
-    return (booster && !IsEmpty(booster->BoosterId)) ||
-           (reward && reward->Reward.Case != Progression::ERewardCase::None) || (shop && shop->Has<Cards::CardAdded>());
+    return !IsEmpty(p_ui.UniqueOrDefault<Cards::UI::CardsBoosterOverlay>().BoosterId) ||
+           p_ui.UniqueOrDefault<Progression::UI::GettingRewardOverlay>().Reward.Case !=
+               Progression::ERewardCase::None ||
+           (shop && shop->Has<Cards::CardAdded>());
 }
 
 /// The purchases run one after the other. A second tap on the same item buys nothing.

@@ -94,8 +94,8 @@ class MapCenterOnPlayer final : public AMapUIView<MapCenterSettings> {
         constexpr float SETTLING_SECONDS =
             0.6f;  // a player reaches full speed in two ticks, so the map must follow slowly
         if (!Mode().PlayerCentric || !Player()) return;
-        const auto* motion = Player()->TryGet<Animations::Motion>();
-        const float speed = motion ? motion->Value.Length() * Times::Duration::TICKS_PER_SECOND : 0;
+        const float speed =
+            Player()->GetOrDefault<Animations::Motion>().Value.Length() * Times::Duration::TICKS_PER_SECOND;
         const auto& zoomForSpeed = Role().config.Unique<TrackingConfigComponent>().MinimapZoomForSpeed;
         const float zoom = zoomForSpeed ? zoomForSpeed->Evaluate(speed) : Get().FreeZoom;
         Center(Lerp(Controls().Zoom(), zoom, std::min(Engine::FrameSeconds() / SETTLING_SECONDS, 1.0f)));

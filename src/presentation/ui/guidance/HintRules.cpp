@@ -91,8 +91,8 @@ struct LowLifeHintSetter final : AHintSetter {
     }
     void Execute() {
         const GameEntity* player = LocalPlayerOf(Game());
-        const auto* health = player ? player->TryGet<Combat::Damages::CurrentHealth>() : nullptr;
-        const float before = std::exchange(m_health, health ? health->Value : 0);
+        const float health = player ? player->GetOrDefault<Combat::Damages::CurrentHealth>().Value : 0;
+        const float before = std::exchange(m_health, health);
         m_ticksUnhurt = m_health < before ? 0 : m_ticksUnhurt + 1;
         AHintSetter::Execute();
         // Also behind a menu.

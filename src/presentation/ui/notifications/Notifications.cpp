@@ -146,8 +146,7 @@ private:
         if (!Game().HasUnique<Times::Tick>() || !m_loading.empty()) return true;
         if (p_player && (!p_player->Has<Factions::FactionRef>() || p_player->Has<Cinematics::CinematicRef>()))
             return true;
-        const auto* overlay = UI().TryUnique<InfoWindow::InfoWindowOverlay>();
-        return overlay && overlay->InfoWindowRef != 0;
+        return UI().UniqueOrDefault<InfoWindow::InfoWindowOverlay>().InfoWindowRef != 0;
     }
 
     GroupOf<In::UI> m_loading;

@@ -91,8 +91,7 @@ class LabelView final : public GameView<NameLabelSettings> {
 
     int32_t Level() const {
         if (const auto* robot = Entity().TryGet<PoIRobot>()) return robot->RobotLevel;
-        const auto* experience = Entity().TryGet<Leveling::PlayerExperience>();
-        return experience && Entity().Is<Episodes::InExploration>() ? experience->Level : 0;
+        return Entity().Is<Episodes::InExploration>() ? Entity().GetOrDefault<Leveling::PlayerExperience>().Level : 0;
     }
 
     void ColorFor(const GameEntity& p_viewer) {

@@ -19,6 +19,7 @@
 #include "engine/input/Screen.h"
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Label.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/pins/PinParts.h"
 #include "presentation/ui/widgets/GradientImage.h"
@@ -128,8 +129,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
     }
 
     bool IsAimedBy(const GameEntity& p_player) const {
-        const auto* held = p_player.TryGet<Combat::Weapon::CurrentWeapon>();
-        const GameEntity* weapon = held ? Role().game.Find<Indices::Id>(held->WeaponId) : nullptr;
+        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Role().game, p_player);
         if (!weapon || !weapon->Is<Combat::Weapon::WeaponAiming>()) return false;
         const Vector3 place = Owner().WorldPosition();
         return Vector2{place.X - Screen::Width() / 2.f, place.Y - Screen::Height() / 2.f}.Length() <
@@ -261,8 +261,8 @@ class PinTimerProgressView final : public UIView<PinTimerSettings> {
             m_action->SetLocalizedString(caption->ProgressionTerm);
     }
     void OnUpdate() override {
-        const auto* reference = IsLinked() ? Entity().TryGet<UI::GameEntityRef>() : nullptr;
-        const GameEntity* timed = reference ? Role().game.Find<Indices::Id>(reference->EntityId) : nullptr;
+        if (!IsLinked()) return;
+        const GameEntity* timed = Role().game.Find<Indices::Id>(Entity().GetOrDefault<UI::GameEntityRef>().EntityId);
         const auto* timer = timed ? timed->TryGet<Times::Timer>() : nullptr;
         const float done = timer ? Clamp(TimeHelpers::GetNormalizedTime(*timer, Role()), 0, 1) : 0;
         m_fill->SetRight(std::max(Get().MaxRight * (1 - done), Get().MinRight));

@@ -159,8 +159,7 @@ private:
     }
     const Engine::Object* OwnBody() const {
         const GameEntity* player = LocalPlayerOf(Game());
-        const auto* view = player ? player->TryGet<Views::ViewPrefabInstance>() : nullptr;
-        return view ? view->Instance.Get() : nullptr;
+        return player ? player->GetOrDefault<Views::ViewPrefabInstance>().Instance.Get() : nullptr;
     }
 
     GroupOf<In::UI> m_pins;

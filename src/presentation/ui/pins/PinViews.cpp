@@ -108,10 +108,9 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
     void OnLateUpdate() override {
         const auto point = IsLinked() ? Project(Entity(), Now(), m_way) : std::nullopt;
         if (!point) return Rest();
-        const auto* offset = Entity().TryGet<PinUIPositionOffset>();
         Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
         if (Entity().Is<PinInteractable>() && anchor.Y > 0) anchor.Y = std::max(anchor.Y, LOWEST_TO_USE);
-        Place(*m_rect, anchor, offset ? offset->Offset : Vector2{});
+        Place(*m_rect, anchor, Entity().GetOrDefault<PinUIPositionOffset>().Offset);
         m_covered.Update(Entity(), *m_rect, Get().Width);
     }
 
