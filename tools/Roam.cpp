@@ -154,7 +154,7 @@ private:
         using namespace Realms;
         for (const GameEntity& tile : m_game.GetGroup(AllOf<Views::ShouldLoadView>().AnyOf<Tile, HQTile>()))
             if (!RealmUtil::IsTileLoaded(tile, m_game)) return false;
-        return Networking::IsReadyForPlayers(m_server) && ActiveMesh(m_game);
+        return Networking::IsReadyForPlayers(m_server) && ActiveMesh(m_server);
     }
 
     void Step() {
@@ -211,8 +211,8 @@ private:
     /// Nobody is sent to a place that no way leads to, such as the other side of a thin wall.
     bool IsReachable(Vector3 p_place, bool p_isInHub) const {
         const Vector3 start = p_isInHub ? Vector3{-600, 0, -612} : Vector3{160, 16, 140};
-        const auto nearest = ActiveMesh(m_game)->Nearest(p_place);
-        if (!nearest || Distance(*nearest, p_place) >= 0.7f || !IsPositionReachable(m_game, start, p_place))
+        const auto nearest = ActiveMesh(m_server)->Nearest(p_place);
+        if (!nearest || Distance(*nearest, p_place) >= 0.7f || !IsPositionReachable(m_server, start, p_place))
             return false;
         const Vector3 way = p_place - *nearest;
         return !DrovPhysics(m_server).Raycast(*nearest + UP * HEART, way, way.Length(), {SolidLayers(m_server)});
@@ -271,7 +271,7 @@ private:
                 target = next->first;
                 const Vector2 aside = m_dice.Direction() * 2;
                 const Vector3 place = PlaceOf(*m_game.Find<Indices::Id>(next->first)) + Vector3{aside.X, 0, aside.Y};
-                robot.Replace<Transforms::Position>({NearestWalkable(m_game, place)});
+                robot.Replace<Transforms::Position>({NearestWalkable(m_server, place)});
             }
             robot.Replace<AI::Pathfinding::AgentDestination>({PlaceOf(*m_game.Find<Indices::Id>(target))});
         }

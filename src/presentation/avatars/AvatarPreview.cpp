@@ -2,10 +2,8 @@
 
 #include "core/views/Listed.h"
 #include "engine/Loop.h"
-#include "engine/render/Camera.h"
 #include "engine/render/Lighting.h"
 #include "engine/render/Texture.h"
-#include "engine/ui/Image.h"
 #include "presentation/avatars/AvatarView.h"
 #include "presentation/avatars/UserAvatars.h"
 
@@ -51,23 +49,24 @@ Engine::Routine AvatarPreview::Load(Contexts& p_client, std::string p_user) {
 }
 
 void AvatarPreview::CreateStage(const Object& p_template) {
-    m_stage = Object::Create("Preview");
-    m_stage->SetLocalPosition(NextStagePlace());
-    m_renderer = p_template.Clone(m_stage.Get()).Find<AvatarRenderer>();
+    Object& stage = Object::Create("Preview");
+    m_stage = &stage;
+    stage.SetLocalPosition(NextStagePlace());
+    m_renderer = p_template.Clone(&stage).Find<AvatarRenderer>();
 
     Object& eye = Object::Create("ProfilePreviewCamera");
-    eye.SetParent(m_stage.Get(), EParentingMode::Reset);
+    eye.SetParent(&stage, EParentingMode::Reset);
     eye.SetLocalPosition({0, Get().LookAtHeight, Get().Distance});
     eye.SetLocalRotation(Quaternion::FromAxisAngle(UP, 180));
     const auto picture = Engine::Texture::Target(Get().RenderTextureResolution, Get().RenderTextureResolution);
-    eye.Add<Engine::Camera>(Engine::CameraSettings{.FieldOfView = Get().FieldOfView,
-                                                   .Far = Get().Distance + 2,
-                                                   .Background = Engine::EBackground::Color,
-                                                   .BackgroundColor = Get().Background,
-                                                   .HasShadows = false,
-                                                   .HasFog = false,
-                                                   .Order = -1,
-                                                   .Target = picture});
+    m_camera = eye.Add<Engine::Camera>(Engine::CameraSettings{.FieldOfView = Get().FieldOfView,
+                                                              .Far = Get().Distance + 2,
+                                                              .Background = Engine::EBackground::Color,
+                                                              .BackgroundColor = Get().Background,
+                                                              .HasShadows = false,
+                                                              .HasFog = false,
+                                                              .Order = -1,
+                                                              .Target = picture});
     m_image->SetTexture(picture);
     m_image->SetEnabled(true);
     FaceTheSun();
@@ -92,7 +91,7 @@ void AvatarPreview::Hide() {
     m_user.reset();
     m_template.Clear();
     if (m_image) m_image->SetEnabled(false);
-    if (m_stage) m_stage->Destroy();
+    m_stage.End();
 }
 
 void AvatarPreview::Turn(float p_degrees) {
@@ -104,11 +103,11 @@ void AvatarPreview::Turn(float p_degrees) {
 void AvatarPreview::OnUpdate() { Turn(Get().TurnSpeed * Engine::FrameSeconds()); }
 
 void AvatarPreview::OnEnable() {
-    if (m_stage) m_stage->FindBelow<Engine::Camera>()->SetEnabled(true);
+    if (m_camera) m_camera->SetEnabled(true);
 }
 
 void AvatarPreview::OnDisable() {
-    if (m_stage) m_stage->FindBelow<Engine::Camera>()->SetEnabled(false);
+    if (m_camera) m_camera->SetEnabled(false);
 }
 
 }

@@ -5,6 +5,8 @@
 #pragma once
 #include "core/assets/AssetSlot.h"
 #include "core/systems/Contexts.h"
+#include "core/views/SimplePool.h"
+#include "engine/render/Camera.h"
 #include "engine/ui/Image.h"
 #include "presentation/avatars/AvatarRenderer.h"
 
@@ -40,7 +42,6 @@ private:
     void OnUpdate() override;
     void OnEnable() override;
     void OnDisable() override;
-    void OnDestroy() override { Hide(); }
     Engine::Routine Load(Contexts& p_client, std::string p_user);
     void CreateStage(const Engine::Object& p_template);
     void FaceTheSun() const;
@@ -50,8 +51,9 @@ private:
     Text m_user;
     AnyComponent m_followed;  // the AvatarHolder of the user's player, if this client sees it
     Engine::RunningRoutine m_loading;
-    Engine::Ref<Engine::Object> m_stage;
+    SimplePool::KeptObject m_stage;
     Engine::Ref<AvatarRenderer> m_renderer;
+    Engine::Ref<Engine::Camera> m_camera;
 };
 
 }

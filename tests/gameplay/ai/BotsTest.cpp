@@ -133,7 +133,7 @@ TEST_F(ABot, ReloadsBehindCoverAndStaysWhereThereIsNone) {
     Bot->Replace<Immortal>({});
     int hidden = 0, stayed = 0;
     for (float along = 120; along < 200; along += 4) {
-        const Vector3 place = Pathfinding::PathfindingUtil::NearestWalkable(Arena.Game(), {along, 14, along + 8});
+        const Vector3 place = Pathfinding::PathfindingUtil::NearestWalkable(Arena.Server(), {along, 14, along + 8});
         Bot->Replace<Position>({place});
         CreateCommand<Transforms::Teleport>(Arena.Server(), {{along + 4, 15, along}}, IdOf(Player));
         Arena.Match.RunTicks(5);
@@ -206,7 +206,7 @@ TEST_F(ABot, RunsFromAGuardedCoreToATurretWithoutTurningBack) {
     turret.Add<Arena::Turret>({1});
     Bot->Replace<Immortal>({});
     const Vector3 core = PlaceOf(*Arena.CoreOf("occult")), ahead = (PlaceOf(turret) - core).Normalized();
-    Bot->Replace<Position>({Pathfinding::PathfindingUtil::NearestWalkable(Arena.Game(), core + 12 * ahead)});
+    Bot->Replace<Position>({Pathfinding::PathfindingUtil::NearestWalkable(Arena.Server(), core + 12 * ahead)});
     EXPECT_TRUE(Within(25, [&] { return Distance(PlaceOf(*Bot), PlaceOf(turret)) < 22; }));
 }
 
@@ -220,7 +220,7 @@ TEST_F(ABot, ShootsAtTheCoreFromAfarWhenNoBuildingHasSufferedForLong) {
     const Vector3 ahead = (Vector3{160, 14, 160} - PlaceOf(core)).Normalized();
     const auto isHitFromAfar = [&] {
         Bot->Replace<Position>(
-            {Pathfinding::PathfindingUtil::NearestWalkable(Arena.Game(), PlaceOf(core) + 32 * ahead)});
+            {Pathfinding::PathfindingUtil::NearestWalkable(Arena.Server(), PlaceOf(core) + 32 * ahead)});
         return Within(3, [&] { return core.Get<CurrentHealth>().Value < core.Get<Health>().Value; });
     };
     EXPECT_FALSE(isHitFromAfar());

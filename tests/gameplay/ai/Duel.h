@@ -73,7 +73,7 @@ private:
 
     Vector3 OnGround(Vector3 p_place) {
         p_place.Y = 14;
-        return AI::Pathfinding::PathfindingUtil::NearestWalkable(m_arena.Game(), p_place);
+        return AI::Pathfinding::PathfindingUtil::NearestWalkable(m_arena.Server(), p_place);
     }
 
     TestArena m_arena;

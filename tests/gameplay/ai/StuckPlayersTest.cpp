@@ -21,7 +21,7 @@ protected:
         using namespace Realms;
         for (const GameEntity& tile : m_server.game.GetGroup(AllOf<Views::ShouldLoadView, Tile>()))
             if (!RealmUtil::IsTileLoaded(tile, m_server.game)) return false;
-        return Networking::IsReadyForPlayers(m_server) && PathfindingUtil::ActiveMesh(m_server.game);
+        return Networking::IsReadyForPlayers(m_server) && PathfindingUtil::ActiveMesh(m_server);
     }
 
     GameEntity& CreatePlayer(Vector3 p_place) {

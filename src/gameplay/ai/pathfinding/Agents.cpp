@@ -116,7 +116,7 @@ private:
         const uint32_t now = TimeHelpers::Now(Role()), last = std::exchange(m_lastTick, now);
         const float seconds = last == 0 ? Duration{1}.Seconds() : Clamp(Duration::Between(last, now).Seconds(), 0, 1);
         if (seconds == 0 || !Entity().Has<AgentDestination>() || !Entity().Has<Position>()) return;
-        const Engine::NavMesh* mesh = PathfindingUtil::ActiveMesh(Role().game);
+        const Engine::NavMesh* mesh = PathfindingUtil::ActiveMesh(Role());
         if (!mesh) return;
         const Vector3 from = Agent.Position = Entity().Get<Position>().Value;
         const Quaternion facing = Agent.Rotation = Entity().GetOrDefault<Rotation>().Value.Normalized();

@@ -13,6 +13,7 @@
 #include "data/realm/Realms.h"
 #include "engine/Clock.h"
 #include "engine/Object.h"
+#include "gameplay/ai/pathfinding/PathfindingUtil.h"
 
 namespace Drovix::AI::Pathfinding {
 
@@ -44,8 +45,7 @@ struct NavmeshLoader : DrovSystem {
     }
 
 private:
-    static Engine::Routine Load(EntityHandle<GameEntity> p_pathfinder, Engine::Ref<Engine::PathfinderHost> p_host,
-                                AssetReference p_data) {
+    Engine::Routine Load(EntityHandle<GameEntity> p_pathfinder, LoadedHost p_host, AssetReference p_data) {
         JDebug::Log(Format("[%.1f] Navmesh started loading", Engine::SecondsSinceStart()));
         p_host->SetEnabled(false);
         const auto asset = Assets::GetOrLoadAssetAsync(p_data.RuntimeKey().value_or(""));
@@ -60,6 +60,7 @@ private:
             co_return JDebug::LogError(std::string("Failed to load navmesh: ") + error.what());
         }
         p_host->SetEnabled(true);
+        Role().State<LoadedHost>() = p_host;
         p_pathfinder.Get()->Set<NavmeshLoading>(false);
         p_pathfinder.Get()->Set<NavmeshLoaded>(true);
         JDebug::Log(Format("[%.1f] Navmesh ended loading", Engine::SecondsSinceStart()));

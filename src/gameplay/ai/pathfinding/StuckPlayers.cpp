@@ -124,7 +124,7 @@ private:
     /// free place on this side.
     std::optional<Vector3> NearestFree(Attempts& p_attempts, const GameEntity& p_player, Vector3 p_place,
                                        bool p_isTrap) const {
-        const Engine::NavMesh* mesh = PathfindingUtil::ActiveMesh(Game());
+        const Engine::NavMesh* mesh = PathfindingUtil::ActiveMesh(Role());
         std::optional<Vector3> beyond;
         for (float distance = 1; mesh && distance <= FARTHEST; ++distance) {
             for (int i = 0; i < DIRECTIONS; ++i) {

@@ -105,7 +105,7 @@ struct GetNearbyPoI : InstantTask {
         Engine::PooledVector<Vector3> places;
         for (const GameEntity& one : Game().GetGroup(AllOf<PoI, PointOfInterest::PoIQuality>()))
             if (Distance(Place(), PlaceOf(&one)) < *SearchRange) places.push_back(PlaceOf(&one));
-        if (!places.empty()) *PoIPosition = NearestWalkable(Game(), ListExtension::Random(places));
+        if (!places.empty()) *PoIPosition = NearestWalkable(Role(), ListExtension::Random(places));
         return !places.empty();
     }
 };
@@ -125,7 +125,7 @@ struct GetRandomPoI : InstantTask {
             spots.push_back(PlaceOf(&spot));
         for (int attempt = 0; attempt < ATTEMPTS && !spots.empty(); ++attempt) {
             const Vector3 spot = ListExtension::Random(spots);
-            if (!IsPositionReachable(Game(), Place(), spot)) continue;
+            if (!IsPositionReachable(Role(), Place(), spot)) continue;
             *Result = spot;
             return true;
         }

@@ -111,7 +111,7 @@ struct AGetValidPosition : InstantTask {
 
     bool Act() final {
         if (!Entity().Has<Position>()) return false;
-        const auto path = PathfindingUtil::FindPath(Game(), Entity().Get<Position>().Value, GetPositionOption());
+        const auto path = PathfindingUtil::FindPath(Role(), Entity().Get<Position>().Value, GetPositionOption());
         if (path.State != Engine::NavPath::EState::Complete) return false;
         *Destination = path.Corners.back();  // on the ground; the chosen option may be above it
         return true;

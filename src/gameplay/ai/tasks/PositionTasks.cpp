@@ -73,7 +73,7 @@ private:
         const Vector3 eyes = GetEyesWorldPosition(Role(), p_target);
         for (const auto& [center, extents] : FindCover()) {
             const Vector3 behind = VectorExtension::SetY(center - eyes, 0).Normalized();
-            const Vector3 place = NearestWalkable(Game(), center + behind * (std::max(extents.X, extents.Z) + 1));
+            const Vector3 place = NearestWalkable(Role(), center + behind * (std::max(extents.X, extents.Z) + 1));
             if (!IsSeenAt(place, eyes)) return place;
         }
         return {};
@@ -90,7 +90,7 @@ private:
         int64_t fewest = INT64_MAX;
         for (const auto& [center, extents] : FindCover())
             for (const Vector3 side : {-RIGHT, FORWARD, RIGHT, -FORWARD}) {
-                const Vector3 candidate = center + Scale(side, extents), place = NearestWalkable(Game(), candidate);
+                const Vector3 candidate = center + Scale(side, extents), place = NearestWalkable(Role(), candidate);
                 const int64_t watchers =
                     std::ranges::count_if(eyes, [&](Vector3 p_eyes) { return IsSeenAt(place, p_eyes); });
                 if (watchers == 0) return candidate;
@@ -118,11 +118,11 @@ struct SearchPositionWhereEntityVisible : InstantTask {
     bool Act() override {
         constexpr float STRIDE = 2;
         const Vector3 goal = Target.IsBound() ? PlaceOf(Target->Get()) : *Position;
-        const auto corners = FindPath(Game(), Place(), goal).Corners;
+        const auto corners = FindPath(Role(), Place(), goal).Corners;
         for (size_t i = 1; i < corners.size(); ++i) {
             const float length = std::max(Distance(corners[i - 1], corners[i]), STRIDE);
             for (float metres = 0; metres < length; metres += STRIDE) {
-                const Vector3 place = NearestWalkable(Game(), Lerp(corners[i - 1], corners[i], metres / length));
+                const Vector3 place = NearestWalkable(Role(), Lerp(corners[i - 1], corners[i], metres / length));
                 if (DistanceRange.IsBound() && !DistanceRange->IsInRange(Distance(place, goal))) continue;
                 // The line is a metre above the feet, because otherwise every bump of the ground would be in the way.
                 if (!IsClear(Role(), place + UP, goal + UP, Layers().ObstacleLayers)) continue;

@@ -58,8 +58,7 @@ struct AutoAttackTargetUpdater : DrovSystem {
 
     void UpdateAll(GameEntities p_weapons) {
         if (p_weapons.size() != 1) return JDebug::LogError(Format("Wrong count of weapons: %zu", p_weapons.size()));
-        const auto* view = Game().UniqueEntity<Cameras::FPSCamera>()->TryGet<Views::ViewPrefabInstance>();
-        const auto* camera = view && view->Instance ? view->Instance->Find<Engine::Camera>() : nullptr;
+        const Engine::Camera* camera = PlayersCamera();
         if (!camera) return;
         const CameraView lens{camera->Owner().WorldPosition(), camera->Owner().WorldRotation(),
                               camera->Get().FieldOfView, camera->PixelRect()};
@@ -69,6 +68,13 @@ struct AutoAttackTargetUpdater : DrovSystem {
 private:
     static constexpr float RANGE_OF_OTHERS = 25;
     static constexpr uint32_t NEVER = std::numeric_limits<uint32_t>::max();
+
+    const Engine::Camera* PlayersCamera() {
+        if (m_camera) return m_camera.Get();
+        const auto& shown = Game().UniqueEntity<Cameras::FPSCamera>()->GetOrDefault<Views::ViewPrefabInstance>();
+        if (shown.Instance) m_camera = shown.Instance->Find<Engine::Camera>();
+        return m_camera.Get();
+    }
 
     struct Candidate {
         uint32_t Id = 0;
@@ -117,6 +123,8 @@ private:
                 {p_best.Id, p_best.Distance, hasComeBack ? soon : held->StartShootingTick});
         }
     }
+
+    Engine::Ref<Engine::Camera> m_camera;
 };
 
 struct AutoAttackTargetRemover : AComponentRemover<GameEntity, AutoAttackTarget> {

@@ -8,6 +8,7 @@
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
+#include "core/views/SimplePool.h"
 #include "data/backend/Channels.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Users.h"
@@ -97,8 +98,9 @@ public:
         if (CLIOptions::IsBot()) return;
         m_asset.Want(Get().Stage, [this](Assets::AssetLoad& p_stage) {
             if (!p_stage.Prefab()) return;
-            m_stage = p_stage.Prefab()->Clone();
-            m_crane = FindPart(*m_stage, "Crane");
+            Engine::Object& stage = p_stage.Prefab()->Clone();
+            m_stage = &stage;
+            m_crane = FindPart(stage, "Crane");
             Engine::TweenAlpha(Engine::Ensure<Engine::CanvasGroup>(Owner()), 0, 0.6f);
         });
     }
@@ -108,12 +110,10 @@ private:
         const auto swing = static_cast<float>(std::sin(2 * std::numbers::pi * Engine::GameTime() / Get().SwaySeconds));
         if (m_crane) m_crane->SetLocalRotation(Quaternion::FromEuler({0, Get().Sway * swing, 0}));
     }
-    void OnDestroy() override {
-        if (m_stage) m_stage->Destroy();
-    }
 
     Assets::AssetSlot m_asset;
-    Engine::Ref<Engine::Object> m_stage, m_crane;
+    SimplePool::KeptObject m_stage;
+    Engine::Ref<Engine::Object> m_crane;
 };
 
 struct OnboardingSettings {
