@@ -39,8 +39,6 @@ struct Applicant {
     EntityHandle<NetworkEntity> Connection;
     uint64_t Question = 0;
     std::string Signature;
-    /// A client answers in every tick, and must not make the server call the backend as often.
-    double NextCheck = 0;
     bool IsTurnedAway = false;
 };
 using Applicants = std::map<uint16_t, Applicant>;  // by client id
@@ -164,15 +162,11 @@ private:
 };
 
 struct LoginInputHandler : CommandHandler<Login> {
-    static constexpr double SECONDS_BETWEEN_CHECKS = 2;
-
     void Handle(const Login& p_login, const Command& p_command) override {
         if (IsEmpty(p_login.UserID)) return;
-        Applicant* applicant = ApplicantOf(Role(), p_command);
-        if (!applicant || applicant->Signature.empty() || Engine::GameTime() < applicant->NextCheck) return;
-        if (!DB::CanCall(DBIO(), CheckAuthTokenSignature)) return;
-        applicant->NextCheck = Engine::GameTime() + SECONDS_BETWEEN_CHECKS;
-        m_routines.Start(Confirm(p_login, *applicant));
+        const Applicant* applicant = ApplicantOf(Role(), p_command);
+        if (!applicant || applicant->Signature.empty()) return;
+        if (DB::CanCall(DBIO(), CheckAuthTokenSignature)) m_routines.Start(Confirm(p_login, *applicant));
     }
 
 private:
@@ -192,8 +186,9 @@ private:
             Networking::Disconnect(Role(), *other, "The same device has called again", user);
             // Nobody is there to agree that the connection ends.
             other->Set<Destroyed>(true);
-            ApplicantOf(Role(), *connection).NextCheck = 0;
-            co_return;
+            co_await Engine::Until([gone = EntityHandle(*other)] { return !gone; });
+            connection = p_applicant.Connection.Get();
+            if (!connection || Network().Find<Indices::UniqueUserRef>(user)) co_return;
         }
         // The services have confirmed the proof. So its key is that of the user, and not of whoever has passed it on.
         const auto proof = Engine::LoginProof::Read(p_applicant.Signature);

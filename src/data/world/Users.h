@@ -68,7 +68,7 @@ struct Login {
 FIELDS(Login, UserID, AppVersion, OS, OSVersion, DeviceModel, DeviceType, Language, DeviceId, TrackingEnabled,
        AdvertisingId)
 COMPONENT(Login, .Commands = {175}, .Key = 197)
-INPUT(Login, .From = Stranger, .PerTick = 30, .Bytes = 1024, .AtReception = true)
+INPUT(Login, .From = Stranger, .PerTick = 30, .Bytes = 1024, .PauseTicks = 60, .AtReception = true)
 
 }
 

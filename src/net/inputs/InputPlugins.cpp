@@ -61,7 +61,9 @@ bool InputFlows::Count(Peer& p_peer, InputOrigin p_origin, size_t p_bytes) {
 void InputFlows::Count(InputOrigin p_origin, uint16_t p_key, int p_repetitions) {
     constexpr double TICKS_A_SECOND = 30, SECONDS_OF_A_STALL = OF_CLIENT.AtOnce / OF_CLIENT.ASecond;
     const InputContract& contract = ContractOf(p_key);
-    const double aSecond = TICKS_A_SECOND * contract.PerTick * p_repetitions / std::max<int>(contract.PauseTicks, 1);
+    // A client doesn't know of the pause when the server asks it in every tick.
+    const int pause = contract.AtReception ? 1 : std::max<int>(contract.PauseTicks, 1);
+    const double aSecond = TICKS_A_SECOND * contract.PerTick * p_repetitions / pause;
     if (!m_types.TryAdd(ClientAndType(p_origin.ClientId, p_key), 1, {aSecond * SECONDS_OF_A_STALL, aSecond},
                         m_setup->Now()))
         RefuseAnother(p_origin, p_key, "comes too often");

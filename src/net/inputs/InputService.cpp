@@ -100,6 +100,9 @@ std::optional<uint32_t> InputService::Admit(InputOrigin p_origin, const PacketIn
     SealedIds* sealed = p_origin.Seal && NeedsSeal(p_header.DataKey) ? &m_sealedIds[p_origin.ClientId] : nullptr;
     if (sealed && sealed->HasSeen(*p_origin.Seal, p_header.Id)) return std::nullopt;
     const bool hasPause = p_origin.IsClient() && contract.PauseTicks > 0;
+    // An input that belongs to no tick can't wait for the end of the pause. The server asks for it again.
+    const auto pause = m_pauseEnds.find(clientAndType);
+    if (contract.AtReception && pause != m_pauseEnds.end() && pause->second > *sentFor) return std::nullopt;
     uint32_t tick = hasPause ? TakeTurn(clientAndType, *sentFor, contract.PauseTicks) : *sentFor;
     // Inputs that were held up come all at once.
     if (contract.MustArrive && p_origin.IsClient())

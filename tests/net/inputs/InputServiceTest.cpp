@@ -168,6 +168,17 @@ TEST_F(InputServiceTest, LetsAnInputWaitUntilThePauseOfItsTypeIsOver) {
     EXPECT_EQ(story, "Ada@101 Cleo@103 Bea@116 Dora@131 Eve@202 ");
 }
 
+TEST_F(InputServiceTest, LosesALoginThatComesWithinThePauseBecauseTheServerAsksAgain) {
+    Heard<Users::Login> logins(Role);
+    RunTicks(1, 99);
+    for (uint32_t tick = 100; tick < 200; ++tick) {
+        Receive<Users::Login>(PLAYER, tick, 0);
+        Bare.RunTick(tick);
+    }
+    ASSERT_EQ(logins.Lines.size(), 2u);
+    EXPECT_EQ(logins.Lines[1].Tick - logins.Lines[0].Tick, ContractOf(DATA_KEY<Users::Login>).PauseTicks);
+}
+
 TEST_F(InputServiceTest, NeitherLosesNorRepeatsATapWhenTheClockIsCorrected) {
     Heard<Tap> taps(Role, After);
     Heard<Time::PingResponse> answers(Role, Before);
