@@ -22,7 +22,6 @@ public:
         m_stream.emplace(Watch());
         m_opensAt = Engine::GameTime();
     }
-    void TearDown() { m_stream.reset(); }
 
 protected:
     ~AWatcher() = default;

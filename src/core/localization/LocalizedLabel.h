@@ -24,7 +24,6 @@ public:
 private:
     void OnAwake() override { ApplyLocalizedText({}); }
     void OnSet() override;
-    void OnDestroy() override { m_text.reset(); }
     void Show(const std::string& p_text);
 
     std::unique_ptr<LocalizedText> m_text;

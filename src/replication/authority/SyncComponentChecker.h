@@ -24,7 +24,6 @@ struct SyncComponentChecker : DrovSystem, AChangeListener {
     };
 
     void Initialize() { Listen(Game()); }
-    void TearDown() { StopListening(); }
 
 private:
     void ComponentChanged(Entity& p_entity, ComponentNumber p_number) override;

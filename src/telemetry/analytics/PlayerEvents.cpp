@@ -128,7 +128,6 @@ struct NetworkPlayerJoinedLeftEventCreator : Creator<> {
         m_players = World().GetGroup(AllOf<Player, UserRef>());
         m_changes.emplace(m_players.Untyped(), ETrigger::AddedOrRemoved);
     }
-    void TearDown() { m_changes.reset(); }
 
     void Execute() {
         const bool hasChanged = !m_changes->Entities().empty();
