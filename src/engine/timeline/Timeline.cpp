@@ -54,9 +54,11 @@ void TimelinePlayer::Pause() {
 
 double TimelinePlayer::Length() const {
     if (Get().Seconds > 0) return Get().Seconds;
-    float end = 0;
-    for (const ATrack* track : Owner().FindAll<ATrack>()) end = std::max(end, track->End());
-    return end;
+    if (!m_end) {
+        m_end = 0;
+        for (const ATrack* track : Owner().FindAll<ATrack>()) m_end = std::max(*m_end, track->End());
+    }
+    return *m_end;
 }
 
 void TimelinePlayer::Evaluate() {

@@ -130,6 +130,7 @@ private:
     const std::vector<Ref<ATrack>>& StartedTracks();
 
     std::optional<std::vector<Ref<ATrack>>> m_tracks;
+    mutable std::optional<float> m_end;  // of the last clip
     std::optional<double> m_time;
     bool m_isPlaying = false;
 };

@@ -394,13 +394,12 @@ class SimpleFpsController final : public Engine::ComponentWith<SimpleFpsSettings
     void OnUpdate() override {
         using Engine::Input::IsHeld;
         const auto seconds = static_cast<float>(Engine::GameTime() - std::exchange(m_lastFrame, Engine::GameTime()));
-        auto& controller = Engine::Ensure<Engine::CharacterController>(Owner());
         const auto axis = [](EKey p_more, EKey p_less) { return static_cast<float>(IsHeld(p_more) - IsHeld(p_less)); };
         const Vector3 walk = Owner().WorldRotation() * Vector3{axis(EKey::D, EKey::A), 0, axis(EKey::W, EKey::S)};
-        if (!controller.IsGrounded()) m_rise -= Get().Gravity * seconds;
-        if (controller.IsGrounded() && IsHeld(EKey::Space)) m_rise = Get().JumpSpeed;
+        if (!m_controller->IsGrounded()) m_rise -= Get().Gravity * seconds;
+        if (m_controller->IsGrounded() && IsHeld(EKey::Space)) m_rise = Get().JumpSpeed;
         const float speed = IsHeld(EKey::Shift) ? Get().RunningSpeed : Get().WalkingSpeed;
-        controller.Move((walk * speed + Vector3{0, m_rise, 0}) * seconds);
+        m_controller->Move((walk * speed + Vector3{0, m_rise, 0}) * seconds);
         if (std::exchange(m_lastTouches, Engine::Touches::UpdateCount()) != Engine::Touches::UpdateCount()) Look();
     }
 
@@ -415,6 +414,7 @@ class SimpleFpsController final : public Engine::ComponentWith<SimpleFpsSettings
         }
     }
 
+    Part<Engine::CharacterController> m_controller{*this};
     Linked<Engine::Object> m_camera{*this, &Settings::PlayerCamera};
     double m_lastFrame = 0;
     uint64_t m_lastTouches = 0;
