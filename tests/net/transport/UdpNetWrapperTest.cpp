@@ -218,7 +218,8 @@ TEST(UdpNetWrapper, CarriesAPlayerWhoseNetworkLetsNoUdpThrough) {
     const Packet message = MakePacket(1, 1, 10'000);
     server.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket(1, 1, 50'000));
     player.Plugin->Peers[0]->Send(PacketMode::Reliable, message);
-    EXPECT_TRUE(Until({}, [&] { return !server.Plugin->Messages().empty() && !player.Plugin->Messages().empty(); }));
+    EXPECT_TRUE(Until({}, [&] { return !server.Plugin->Messages().empty(); }));
+    EXPECT_TRUE(Until({}, [&] { return !player.Plugin->Messages().empty(); }));
     EXPECT_EQ(server.Plugin->Messages(), std::vector<Bytes>{BytesOf(message)});
     EXPECT_FALSE(player.Manager.IsUdpOpen());
     player.Manager.StopClient();

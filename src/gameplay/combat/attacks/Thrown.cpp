@@ -14,6 +14,7 @@
 #include "data/body/Physics.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Holdables.h"
+#include "engine/Part.h"
 #include "engine/physics/Contact.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "net/commands/CommandHandler.h"
@@ -70,8 +71,7 @@ class PhysicsProjectileView final : public Drovix::Views::ObjectView<GameEntity>
 
     /// Until now the projectile had no body, so the thrower could hold it into a wall or through it.
     void StayBeforeWalls(Vector3 p_eyes) {
-        const auto* ball = Owner().Find<Engine::SphereCollider>();
-        const float radius = ball ? ball->Get().Radius : 0;
+        const float radius = m_ball ? m_ball->Get().Radius : 0;
         const Vector3 way = WorldTransformComputer::GetWorldPosition(&Entity()) - p_eyes;
         const LayerMask obstacles = Role().config.Unique<Physics::LayersConfigComponent>().ObstacleLayers;
         const auto wall = DrovPhysics(Role()).Raycast(p_eyes, way, way.Length() + radius,
@@ -85,6 +85,8 @@ class PhysicsProjectileView final : public Drovix::Views::ObjectView<GameEntity>
         if (!IsLinked() || p_contact.Points.empty()) return;
         CreateInput<PhysicsProjectileCollision>(Role(), {Entity().Get<Id>().Value, p_contact.Points[0].Point});
     }
+
+    OptionalPart<Engine::SphereCollider> m_ball{*this};
 };
 
 }
