@@ -7,11 +7,11 @@
 #include "core/views/Listed.h"
 #include "data/body/Cameras.h"
 #include "data/cinematics/Graphics.h"
-#include "data/ui/Elements.h"
 #include "data/ui/Overlays.h"
 #include "engine/Layers.h"
 #include "engine/sound/AudioListener.h"
 #include "presentation/rendering/CameraHolders.h"
+#include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Cameras {
@@ -40,8 +40,7 @@ class CameraView final : public ViewOf<GameEntity, Camera, ActiveCamera> {
 
     void OnLateUpdate() override {
         if (!IsLinked() || !Entity().Has<Camera>()) return;
-        const UIEntity* screen = Role().uI.UniqueEntity<UI::LoadingScreen>();
-        const bool isLoading = screen && screen->Has<UI::Displayable>() && screen->Get<UI::Displayable>().IsVisible;
+        const bool isLoading = UI::IsDisplayed(Role().uI.UniqueEntity<UI::LoadingScreen>());
         if (std::exchange(m_wasLoading, isLoading) != isLoading) OnChanged(Entity(), Entity().Get<Camera>());
         const float degrees = m_fieldOfView.Show(TimeHelpers::Now(Role()), Entity().Get<Camera>().FoV);
         if (m_camera->Get().FieldOfView != degrees)

@@ -5,13 +5,13 @@
 #include "core/math/Times.h"
 #include "core/views/Listed.h"
 #include "data/body/Controls.h"
-#include "data/ui/Elements.h"
 #include "engine/input/Input.h"
 #include "engine/input/Screen.h"
 #include "engine/input/Touches.h"
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Image.h"
+#include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Controls::UI {
@@ -38,7 +38,7 @@ class JoystickView final : public UIView<JoystickSettings> {
         Rest();
         // Takes the finger at once. In a slow frame, the next ticks would see its first motion as a turn of the head.
         WhileLinked(Touches::OnFingerDown.Subscribe([this](Finger&) {
-            if (IsDisplayed()) TakeFinger();
+            if (Drovix::UI::IsDisplayed(&Entity())) TakeFinger();
         }));
         // Follows the finger right before each tick, which then takes the value.
         WhileLinked(Touches::OnUpdated.Subscribe(this, &JoystickView::Follow));
@@ -46,7 +46,7 @@ class JoystickView final : public UIView<JoystickSettings> {
 
     void Follow() {
         m_stickGroup->SetAlpha(Input::IsTouchScreenInUse() ? 1 : 0);
-        const bool isDisplayed = IsDisplayed();
+        const bool isDisplayed = Drovix::UI::IsDisplayed(&Entity());
         if (const Finger* finger = isDisplayed ? TakeFinger() : nullptr) {
             if (!m_isHeld) Appear(ShareOfScreen(finger->StartPosition));
             const Vector2 way = ShareOfScreen(finger->Position) - m_anchor;
@@ -62,8 +62,6 @@ class JoystickView final : public UIView<JoystickSettings> {
     static Vector2 ShareOfScreen(Vector2 p_position) {
         return {p_position.X / Screen::Width(), p_position.Y / Screen::Height()};
     }
-
-    bool IsDisplayed() const { return Entity().GetOrDefault<Drovix::UI::Displayable>().IsVisible; }
 
     const Finger* TakeFinger() {
         for (const auto& finger : Touches::Fingers()) {

@@ -216,7 +216,7 @@ class SkipCinematicButton final : public Engine::ComponentWith<SkipButtonSetting
     uint32_t SkippableId() const {
         if (!IsLinked() || IsDisplayed(Role().uI.UniqueEntity<Drovix::UI::LoadingScreen>())) return 0;
         const GameEntity* cinematic = PresentCinematic(Role().game);
-        const bool isSkippable = cinematic && cinematic->Has<Cinematic>() && cinematic->Get<Cinematic>().Skippable;
+        const bool isSkippable = cinematic && cinematic->GetOrDefault<Cinematic>().Skippable;
         return isSkippable ? cinematic->Get<Id>().Value : 0;
     }
 

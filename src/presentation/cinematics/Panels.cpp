@@ -98,7 +98,7 @@ class CinematicUITeammatesView final : public ALinesView<CinematicUITeammates> {
     void OnChanged(UIEntity&, const CinematicUITeammates&) override {
         const auto* reference = OfLocalPlayer<Teams::TeamRef>();
         const GameEntity* team = reference ? Role().game.Find<Indices::Id>(reference->TeamId) : nullptr;
-        if (!team || !team->Has<Teams::TeamPlayers>() || team->Get<Teams::TeamPlayers>().PlayersData.empty()) return;
+        if (!team || team->GetOrDefault<Teams::TeamPlayers>().PlayersData.empty()) return;
         const auto& members = team->Get<Teams::TeamPlayers>().PlayersData;
         const auto lines = m_teammatesLines->Children();
         m_portraits.clear();

@@ -75,8 +75,7 @@ struct MouseLookSwitch : DrovSystem {
 
 private:
     static bool IsShown(const UIEntity* p_element) {
-        return p_element && p_element->Has<Drovix::UI::Displayable>() &&
-               p_element->Get<Drovix::UI::Displayable>().IsVisible;
+        return p_element && p_element->GetOrDefault<Drovix::UI::Displayable>().IsVisible;
     }
 };
 

@@ -1,7 +1,7 @@
 #include "presentation/ui/PinsOverlayUtil.h"
 
-#include "data/ui/Elements.h"
 #include "data/ui/Pins.h"
+#include "presentation/ui/elements/Displayables.h"
 
 namespace Drovix::PinsOverlayUtil {
 
@@ -10,9 +10,6 @@ void ReplacePinOverlayDisplayable(UIContext& p_ui, bool p_isVisible) {
     if (overlay && overlay->Has<UI::Displayable>()) overlay->ReplaceIfDifferent<UI::Displayable>({p_isVisible});
 }
 
-bool PinsIsVisible(UIContext& p_ui) {
-    UIEntity* overlay = p_ui.UniqueEntity<Pins::PinsOverlay>();
-    return overlay && overlay->GetOrDefault<UI::Displayable>().IsVisible;
-}
+bool PinsIsVisible(UIContext& p_ui) { return UI::IsDisplayed(p_ui.UniqueEntity<Pins::PinsOverlay>()); }
 
 }

@@ -205,7 +205,7 @@ struct AdventureMidsessionTakeLevelEventCreator : OnCommand<Cards::Inputs::Selec
 struct AdventureRespawnEventCreator : OnCommand<Spawning::Inputs::Respawn, true, true> {
     void Handle(const Spawning::Inputs::Respawn&, const Command& p_command) override {
         const GameEntity& player = p_command.Target();
-        if (player.Has<KnockedOut>() && player.Has<CurrentHealth>() && player.Get<CurrentHealth>().Value > 0)
+        if (player.Has<KnockedOut>() && player.GetOrDefault<CurrentHealth>().Value > 0)
             Tell<AdventureRespawnEvent>(&player);
     }
 };

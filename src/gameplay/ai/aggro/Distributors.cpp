@@ -27,7 +27,7 @@ protected:
     int32_t GetNumberOfSoldiersOnTarget(uint32_t p_target, EAIState p_state) {
         int32_t count = 0;
         for (const GameEntity& npc : m_npcs)
-            count += npc.Has<AITarget>() && npc.Get<AITarget>().EntityRef == p_target && StateOf(npc) == p_state;
+            count += npc.GetOrDefault<AITarget>().EntityRef == p_target && StateOf(npc) == p_state;
         for (const GameEntity& request : Game().Find<Indices::AISwitchTarget>(p_target)) {
             const GameEntity* npc = Game().Find<Indices::Id>(request.Get<AISwitchTarget>().EntityRef);
             count += npc && StateOf(*npc) == p_state;

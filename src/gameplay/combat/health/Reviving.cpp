@@ -152,7 +152,7 @@ struct ReviveApplier : DrovSystem {
         EndRevival(Game(), p_timer);
         if (!reviver || !target || !target->Has<Health>()) return;
         // The target may have respawned meanwhile, and must not lose health by the revival.
-        if (target->Has<CurrentHealth>() && target->Get<CurrentHealth>().Value > 0) return;
+        if (target->GetOrDefault<CurrentHealth>().Value > 0) return;
 
         target->Replace<CurrentHealth>({ShareOfHealth(*reviver, *target) * target->Get<Health>().Value});
         reviver->Replace<RevivedCount>({static_cast<uint8_t>(reviver->GetOrDefault<RevivedCount>().Value + 1)});

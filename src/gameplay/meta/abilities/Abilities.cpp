@@ -71,8 +71,7 @@ struct ActivateAbilityHandler : CommandHandler<ActivateAbility, {.NeedCommandTar
 struct CancelAbilityHandler : CommandHandler<CancelAbility, {.NeedCommandTarget = true}> {
     void Handle(const CancelAbility& p_cancel, const Command& p_command) override {
         GameEntity* ability = OwnAbility(Game(), p_cancel.AbilityId, p_command);
-        if (ability && ability->Has<Ability>() && ability->Get<Ability>().CanBeCanceled &&
-            ability->Is<AbilityActivated>())
+        if (ability && ability->GetOrDefault<Ability>().CanBeCanceled && ability->Is<AbilityActivated>())
             ability->Set<AbilityCanceled>(true);
     }
 };

@@ -66,8 +66,8 @@ struct PlayerDBUpdater : APlayersTableWriter {
         for (const GameEntity& player : m_changed) {
             if (!(player.Get<WorldComponentsModified>().ChangedComponents & IN_ROW)) continue;
             Api::PlayerRow row{player.Get<UserRef>().UserID.value_or("")};
-            if (player.Has<FactionNameRef>()) row.Faction = View(player.Get<FactionNameRef>().FactionName);
-            if (player.Has<TeamNameRef>()) row.Team = View(player.Get<TeamNameRef>().TeamName);
+            row.Faction = View(player.GetOrDefault<FactionNameRef>().FactionName);
+            row.Team = View(player.GetOrDefault<TeamNameRef>().TeamName);
             m_pending[row.UserId] = row;
         }
         SendPending("Failed to update players");

@@ -34,7 +34,7 @@ bool CanHave(const GameEntity& p_weapon, EChoice p_choice) {
 
 bool IsOn(const GameEntity& p_weapon, EChoice p_choice) {
     if (p_choice == EChoice::AimAssist) return p_weapon.Is<AimAssistEnabled>();
-    return p_weapon.Has<WeaponRangeShootMode>() && p_weapon.Get<WeaponRangeShootMode>().ShootMode == Hold;
+    return p_weapon.GetOrDefault<WeaponRangeShootMode>().ShootMode == Hold;
 }
 
 WeaponChoices::Choices& WeaponChoices::Of(const std::string& p_kind) {

@@ -134,7 +134,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     std::optional<Holdings> UserCards() const {
         const Id* player = OfLocalPlayer<Id>();
         const GameEntity* companion = player ? Role().game.Find<Indices::CardsDeck>(player->Value) : nullptr;
-        if (!companion || !companion->Has<CardsCollection>() || companion->Get<CardsCollection>().Cards.empty() ||
+        if (!companion || companion->GetOrDefault<CardsCollection>().Cards.empty() ||
             !Role().dB.HasUnique<CardTemplatesList>())
             return std::nullopt;
         return Holdings{companion->Get<CardsCollection>().Cards, companion->Get<CardsDeck>().Cards};

@@ -32,7 +32,7 @@ struct MapUIHandler : DrovSystem {
         Drovix::UI::SetDisplayed(*overlay, isHeld);
 
         const UIEntity* place = isHeld ? overlay : UI().Find<Indices::HudElement>(Drovix::UI::EHudElement::Minimap);
-        if (!place || (map->Has<Parent>() && map->Get<Parent>().Id == place->Get<Id>().Value)) return;
+        if (!place || map->GetOrDefault<Parent>().Id == place->Get<Id>().Value) return;
         const auto& config = Config().Unique<TrackingConfigComponent>();
         map->Replace<Parent>({place->Get<Id>().Value});
         map->Replace(isHeld ? MapUI{.PointScale = 1, .TouchControls = true, .PointSelection = true, .TextureAlpha = 1}

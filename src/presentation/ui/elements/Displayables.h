@@ -9,7 +9,7 @@
 namespace Drovix::UI {
 
 inline bool IsDisplayed(const UIEntity* p_element) {
-    return p_element && p_element->Has<Displayable>() && p_element->Get<Displayable>().IsVisible;
+    return p_element && p_element->GetOrDefault<Displayable>().IsVisible;
 }
 
 /// There is no event when the value is the same already.
