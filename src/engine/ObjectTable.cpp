@@ -112,7 +112,8 @@ void ObjectTable::Update(FrameHook& p_hook) {
     const size_t known = p_hook.Without.size();
     const double now = GameTime();
     for (size_t i = 0; i < p_hook.Components.size(); ++i) {
-        // Their memory arrives while others are updated: first that of the component, then the pose of its object.
+        // The memory of the next components comes into the cache while others are updated: first the component itself,
+        // then the pose of its object.
         constexpr size_t AHEAD = 4;
         const auto comes = [&](size_t p_ahead) {
             return i + p_ahead < p_hook.Components.size() && p_hook.Components[i + p_ahead].PausesUntil <= now;

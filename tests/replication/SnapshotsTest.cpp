@@ -66,7 +66,7 @@ TEST_F(Snapshots, TheFirstIsFullAndReliableAndTheNextHoldsOnlyWhatChanged) {
     RunCycle();
     EXPECT_EQ(Client.Wire->LastMode, PacketMode::Unreliable);
     const auto health = static_cast<uint8_t>(DATA_KEY<Health>), alive = static_cast<uint8_t>(NUMBER<In::Game, Alive>);
-    // Too short to be compressed: the body stands at the end as it is.
+    // The body is too short to be compressed, so it stands at the end as it is.
     const std::string body = "06 03 d2 00 00 00 02 02 cc " + Hex({&health, 1}) +
                              " 91 ca 3f 80 00 00 cd 01 3c 91 91 cc " + Hex({&alive, 1}) +
                              " 03 00 00 00 00 01 cd 01 34 90 00";

@@ -90,7 +90,7 @@ static constexpr uint16_t PLAYED_AT_ONCE = 256, RECORDED_AT_ONCE = 1024;
 /// A line on which the game plays or records, on the device that there is at present.
 class SoundLine {
 public:
-    /// Without a function that gives samples it records.
+    /// The line records when no function is given that makes samples.
     SoundLine(SoundDevices& p_devices, std::string p_name, int32_t p_channels,
               std::function<void(std::span<float>)> p_render)
         : m_devices(p_devices),

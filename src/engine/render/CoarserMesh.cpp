@@ -87,7 +87,7 @@ struct Piece {
         Thickness = 4 * std::abs(Volume) / std::max(area, 1e-9f);
     }
 
-    /// Such as a rock, or the crown of a tree.
+    /// A rock is round, and so is the crown of a tree.
     bool IsRound() const { return Thickness > 0.33f * Size; }
 
     /// How far fewer triangles may be from the surface, when the picture allows for p_error.
@@ -127,7 +127,7 @@ struct Piece {
         return motions;
     }
 
-    /// As long as the triangle's area.
+    /// The triangle's normal, as long as its area.
     Vector3 Outward(const uint32_t* p_triangle) const {
         const Vector3 a = Places[p_triangle[0]];
         return Cross(Places[p_triangle[1]] - a, Places[p_triangle[2]] - a) / 2;
