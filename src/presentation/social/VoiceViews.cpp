@@ -161,7 +161,7 @@ class SelfMuteButtonView final : public Engine::ComponentWith<SelfMuteSettings, 
         if (Entity().Is<Moderation::ForceMuted>()) co_return Tell(Role(), WhyMicrophoneIsOff(Role()));
         const bool isMuted = Role().network.Is<LocalPlayerMuted>();
         // The button has shown this before, because there is no microphone.
-        if (!isMuted && WhyMicrophoneIsOff(Role())) Tell(Role(), WhyMicrophoneIsOff(Role()));
+        if (const char* reason = isMuted ? nullptr : WhyMicrophoneIsOff(Role())) Tell(Role(), reason);
         if (isMuted && Permissions::GetStatus(EPermission::Mic) != EPermissionStatus::Authorized) {
             const AsyncOperation<EPermissionStatus> answer;
             Permissions::Request(EPermission::Mic, [answer](EPermissionStatus p_status) { answer.Complete(p_status); });

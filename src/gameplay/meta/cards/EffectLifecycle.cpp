@@ -150,8 +150,7 @@ struct RestoredModifierEnder : AEffectSystem {
 
 private:
     bool AreCardsLoaded(const GameEntity& p_player) const {
-        if (!p_player.Has<CardsEquipped>()) return true;
-        for (const EquippedCard& equipped : p_player.Get<CardsEquipped>().Cards)
+        for (const EquippedCard& equipped : p_player.GetOrDefault<CardsEquipped>().Cards)
             // There is none if the backend no longer knows the card.
             if (const auto* card = Cards().Find<Indices::CardOwnerInstanceId>(View(equipped.InstanceId));
                 card && !AreEffectsLoaded(*card))
