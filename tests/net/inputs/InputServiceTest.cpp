@@ -1,6 +1,7 @@
 #include <limits>
 #include <thread>
 
+#include "core/base/Format.h"
 #include "core/types/TypeTable.h"
 #include "data/body/PlayerController.h"
 #include "data/body/TransformCommands.h"
@@ -9,7 +10,6 @@
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
 #include "data/telemetry/AdminCommands.h"
-#include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "tests/core/types/Hex.h"
 #include "tests/net/TestInputs.h"
@@ -102,19 +102,21 @@ TEST_F(InputServiceTest, RunsAReceivedOneOnceInItsTickUnlessItIsLateOrAbsurdlyEa
 }
 
 TEST_F(InputServiceTest, RunsWhatMustArriveAlsoWhenItsTickIsOverOneAfterTheOther) {
-    using Moderation::ForceMute;
-    constexpr InputOrigin MODERATOR = {2, EClientType::Client, UpTo(ESender::Mod)};
-    Heard<ForceMute> mutes(Role);
+    using Debugging::Inputs::FreezeServer;  // has no pause
+    constexpr InputOrigin ADMIN = {2, EClientType::Client, UpTo(ESender::Privileged)};
+    Heard<FreezeServer> orders(Role);
     RunTicks(1, 99);
-    const std::pair<uint32_t, const char*> CASES[] = {
-        {20, "late"}, {98, "just late"}, {99, "next"}, {105, "in time"}, {4000000000, "after a stall of the server"}};
+    // Two are late, one is for the next tick, one for a later one, and one was sent before a stall of the server.
+    constexpr uint32_t SENT_FOR[] = {20, 98, 99, 105, 4000000000};
     for (int repetition = 0; repetition < 2; ++repetition)
-        for (uint32_t id = 0; const auto& [tick, user] : CASES) Receive<ForceMute>(MODERATOR, id++, tick, {user});
+        for (uint32_t id = 1; const uint32_t tick : SENT_FOR) {
+            Receive<FreezeServer>(ADMIN, id, tick, {static_cast<float>(id)});
+            ++id;
+        }
     RunTicks(100, 200);
     std::string story;
-    for (const auto& line : mutes.Lines)
-        story += std::string(View(line.Value.TargetID)) + "@" + std::to_string(line.Tick) + " ";
-    EXPECT_EQ(story, "late@100 just late@101 next@102 after a stall of the server@103 in time@106 ");
+    for (const auto& line : orders.Lines) story += Format("%.0f@%u ", line.Value.Duration, line.Tick);
+    EXPECT_EQ(story, "1@100 2@101 3@102 5@103 4@106 ");
 }
 
 TEST_F(InputServiceTest, RunsASealedOneOnceHoweverLateItIsSentAgain) {
