@@ -47,17 +47,19 @@ protected:
         EXPECT_EQ(Online.Match().Errors(), "") << p_what;
     }
 
+    /// The camera of the client that has switched last counts for all clients of a process.
+    static void LookThrough(Contexts& p_client) {
+        for (const GameEntity& one : p_client.game.GetGroup(AllOf<Cameras::Camera, Views::ViewPrefabInstance>())) {
+            auto* camera = one.Get<Views::ViewPrefabInstance>().Instance->Find<Engine::Camera>();
+            if (one.Is<Cameras::ActiveCamera>()) Cameras::RenderCamera::Instance = camera;
+            if (one.Is<Cameras::FPSCamera>()) Cameras::PlayerCamera::Instance = camera;
+        }
+    }
+
     /// All clients share one screen. It is Bo's while p_look runs.
     void AsBo(const std::function<void()>& p_look) {
         const auto rootsOf = [](Contexts& p_client) {
             return p_client.uI.UniqueEntity<UI::UIRoot>()->Get<Views::ViewPrefabInstance>().Instance->Scene().Roots();
-        };
-        const auto lookThrough = [](Contexts& p_client) {
-            for (const GameEntity& one : p_client.game.GetGroup(AllOf<Cameras::Camera, Views::ViewPrefabInstance>())) {
-                auto* camera = one.Get<Views::ViewPrefabInstance>().Instance->Find<Engine::Camera>();
-                if (one.Is<Cameras::ActiveCamera>()) Cameras::RenderCamera::Instance = camera;
-                if (one.Is<Cameras::FPSCamera>()) Cameras::PlayerCamera::Instance = camera;
-            }
         };
         std::vector<Engine::Ref<Engine::Object>> anns;
         for (Engine::Object* root : rootsOf(Client()))
@@ -65,7 +67,7 @@ protected:
         const auto interface = Cameras::UICameraUtil::Instance;
         PutAway(Client());
         for (Engine::Object* root : rootsOf(*m_bo)) root->SetActive(true);
-        lookThrough(*m_bo);
+        LookThrough(*m_bo);
         m_isBos = true;
         RunTicks(20);
         p_look();
@@ -73,7 +75,7 @@ protected:
         PutAway(*m_bo);
         for (const auto& root : anns)
             if (root) root->SetActive(true);
-        lookThrough(Client());
+        LookThrough(Client());
         Cameras::UICameraUtil::Instance = interface;
         RunTicks(3);
     }
@@ -193,6 +195,7 @@ void FriendsTour::GoHome() {
     ASSERT_NO_FATAL_FAILURE(AwaitHub());
     WAIT(Online, Player("Bo").Is<Episodes::InHQ>());
     WAIT(Online, Player("Bo").Get<Teams::TeamRef>().TeamId == Player().Get<Teams::TeamRef>().TeamId);
+    LookThrough(Client());
     RunTicks(30);
     ExpectInSight(Player(), Player("Bo"));
     ExpectInSight(Player("Bo"), Player());
