@@ -46,10 +46,12 @@ struct EpisodesConfigComponent {
     Times::Duration RespawnBaseDuration;
     float GameTimeRespawnDurationRatio = 0;
     float LevelRespawnDurationRatio = 0;
+    Times::Duration LongestRespawnDuration{35 * 30};
     Times::Duration RespawnShieldDuration{30};  ///< nobody is hurt while the screen is still dark
 };
 FIELDS(EpisodesConfigComponent, PhaseConfigs, UsualExploration, HQHudMaskModifier, Results, SpawnPointsSetups,
-       RespawnBaseDuration, GameTimeRespawnDurationRatio, LevelRespawnDurationRatio, RespawnShieldDuration)
+       RespawnBaseDuration, GameTimeRespawnDurationRatio, LevelRespawnDurationRatio, LongestRespawnDuration,
+       RespawnShieldDuration)
 COMPONENT(EpisodesConfigComponent, .Config = {26}, .IsUnique = true)
 
 }

@@ -186,7 +186,9 @@ struct RespawnTimeAdder : DrovSystem {
         const float seconds =
             settings.RespawnBaseDuration.Seconds() +
             (minutes * settings.GameTimeRespawnDurationRatio + 1) * (settings.LevelRespawnDurationRatio * level);
-        p_player.Add<RespawnTime>({TimeHelpers::Now(Role()) + Times::Duration::FromSeconds(seconds).Ticks});
+        const int32_t wait =
+            std::min(Times::Duration::FromSeconds(seconds).Ticks, settings.LongestRespawnDuration.Ticks);
+        p_player.Add<RespawnTime>({TimeHelpers::Now(Role()) + wait});
     }
 };
 

@@ -75,6 +75,11 @@ TEST(Spawning, AKnockedOutPlayerRespawnsInTheBaseOnceItsTimeHasCome) {
     ASSERT_TRUE(episode.Match.RunUntil([&] { return player.Has<RespawnTime>(); }));
     ASSERT_EQ(player.Get<RespawnTime>().Tick - TimeHelpers::Now(server), 690u) << "5 + (4 * 0.5 + 1) * (2 * 3) seconds";
 
+    player.Replace<Leveling::PlayerExperience>({30, 0, 450});
+    player.Remove<RespawnTime>();
+    ASSERT_TRUE(episode.Match.RunUntil([&] { return player.Has<RespawnTime>(); }));
+    EXPECT_EQ(player.Get<RespawnTime>().Tick - TimeHelpers::Now(server), 35 * 30u) << "nobody waits longer";
+
     // The same holds for a player who has been away from the phone since the match began.
     player.Replace<KnockedOut>({0, TimeHelpers::Now(server) - 45'000});
     player.Replace<RespawnTime>({TimeHelpers::Now(server) + 2});
