@@ -29,7 +29,9 @@ TEST(ReplicationInAMatch, WhatTheServerDoesReachesClientsDirectlyAndBehindARelay
         return seen ? seen->Get<Health>().Value : 0;
     };
     const auto comesTo = [&](float p_direct, float p_behind) {
-        return match.RunUntil([&] { return healthFor(0) == p_direct && healthFor(1) == p_behind; });
+        const bool hasCome = match.RunUntil([&] { return healthFor(0) == p_direct && healthFor(1) == p_behind; });
+        return (hasCome ? testing::AssertionSuccess() : testing::AssertionFailure())
+               << "directly: " << healthFor(0) << ", behind the relay: " << healthFor(1);
     };
     crate.Add<Health>({100});
     EXPECT_TRUE(comesTo(100, 100));

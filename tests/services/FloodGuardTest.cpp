@@ -102,7 +102,7 @@ TEST(FloodGuard, LeavesRoomForTheConnectionsOfOtherPlaces) {
     std::list<Line> lines;
     while (lines.size() < 3) lines.emplace_back(listener);
     const auto admits = [&] { return guard.Admits(lines.back().Service); };
-    EXPECT_TRUE(admits() && admits());
+    for (const int present : {0, 1}) EXPECT_TRUE(admits()) << present;
     EXPECT_FALSE(admits());
     place = "home";
     EXPECT_TRUE(admits());

@@ -22,10 +22,11 @@ protected:
     static constexpr Vector3 HERE{130, 14, 130}, THERE{136, 14, 136};
 
     ATask() {
-        Arena.Await("the armed bot", [&] {
+        Arena.Await("the bot", [&] {
             Bot = Arena.Game().GetGroup(AllOf<PlayerBot, Players::Player>()).Single();
-            return HasArrived(*Bot) && Bot->Has<Combat::Weapon::CurrentWeapon>();
+            return HasArrived(*Bot);
         });
+        Arena.Await("its weapon", [&] { return Bot->Has<Combat::Weapon::CurrentWeapon>(); });
         Arena.Game().Set<GraphsUpdateDisabled>(true);
         Bot->Replace<BehaviourTree>({});
         Arena.Match.RunTicks(3);  // so that the tree can do its last step

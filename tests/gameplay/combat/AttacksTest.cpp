@@ -37,9 +37,10 @@ TEST(Hitscan, ALootChestIsCoverForWhoeverCrouchesBehindIt) {
         AddEntityTemplateInstance(fight.Match.Server().game.CreateEntity(), AssetReference{"LootContainerCommon"});
     chest.Add<Transforms::Position>({{0, 0, 8}});
     GameContext& seen = fight.Match.Client(0).game;
-    fight.Await("the chest", [&] {
+    fight.Await("the chest", [&] { return chest.Has<Views::ViewPrefabInstance>(); });
+    fight.Await("the chest on the client", [&] {
         const GameEntity* copy = seen.Find<Indices::Id>(IdOf(chest));
-        return copy && copy->Has<Views::ViewPrefabInstance>() && chest.Has<Views::ViewPrefabInstance>();
+        return copy && copy->Has<Views::ViewPrefabInstance>();
     });
     fight.AimAt(0, {0, 0.3f, 10});
     fight.Send<Input::Attack>(0);
@@ -238,7 +239,8 @@ TEST(Explosions, HurtATurretAlsoAtItsTop) {
     GameEntity& turret = AddEntityTemplateInstance(fight.Match.Server().game.CreateEntity(), AssetReference{"Turret"});
     turret.Add<Transforms::Position>({{0, 0, 30}});
     turret.Add<Arena::Turret>({});
-    fight.Await("the turret", [&] { return turret.Is<Alive>() && turret.Has<Views::ViewPrefabInstance>(); });
+    fight.Await("the turret's life", [&] { return turret.Is<Alive>(); });
+    fight.Await("the turret's object", [&] { return turret.Has<Views::ViewPrefabInstance>(); });
     const float before = turret.Get<CurrentHealth>().Value;
     const WeaponAoe area{5, {}, Curve{{{0, 1}, {1, 1}}}};
     CombatUtility::AoeExplosion(fight.Match.Server(), IdOf(fight.OnServer(0)), 50, area, {0, 7, 28.5f});

@@ -99,18 +99,18 @@ TEST(AddressProof, ANewcomerTakesThePlaceOfTheOldestStrangerOfHisAddressAndNever
     const auto call = [&](uint32_t p_address, size_t p_present) {
         TestEndpoint& pupil = pupils.emplace_back(thread, p_address);
         pupil.Call(port);
-        return Until({&server, &pupil},
-                     [&] { return !pupil.Plugin->Peers.empty() && server.Plugin->Peers.size() == p_present; });
+        ASSERT_TRUE(Until({&server, &pupil}, [&] { return !pupil.Plugin->Peers.empty(); }));
+        ASSERT_TRUE(Until({&server, &pupil}, [&] { return server.Plugin->Peers.size() == p_present; }));
     };
-    ASSERT_TRUE(call(ELSEWHERE + 1, 1));
+    ASSERT_NO_FATAL_FAILURE(call(ELSEWHERE + 1, 1));
     for (size_t player = 0; player < 3; ++player) {
-        ASSERT_TRUE(call(ELSEWHERE, player + 2));
+        ASSERT_NO_FATAL_FAILURE(call(ELSEWHERE, player + 2));
         server.Plugin->Peers.back()->LoggedIn();
     }
-    ASSERT_TRUE(call(ELSEWHERE, 5));
-    ASSERT_TRUE(call(ELSEWHERE, 6));
+    ASSERT_NO_FATAL_FAILURE(call(ELSEWHERE, 5));
+    ASSERT_NO_FATAL_FAILURE(call(ELSEWHERE, 6));
     const auto stranger = server.Plugin->Peers[4];
-    ASSERT_TRUE(call(ELSEWHERE, 6));
+    ASSERT_NO_FATAL_FAILURE(call(ELSEWHERE, 6));
     EXPECT_EQ(server.Plugin->Closed, 1);
     EXPECT_EQ(std::ranges::count(server.Plugin->Peers, stranger), 0);
     EXPECT_TRUE(log.Contains("has 2 connections without a login"));

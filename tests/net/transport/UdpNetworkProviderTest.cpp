@@ -68,9 +68,13 @@ protected:
         // The number of peers alone doesn't tell, since another one may leave meanwhile.
         const auto before = Server.Plugin->Peers;
         const auto isNew = [&](const auto& p_peer) { return std::ranges::find(before, p_peer) == before.end(); };
-        ASSERT_TRUE(Until({&Server, &p_caller}, [&] {
-            return std::ranges::any_of(Server.Plugin->Peers, isNew) && !p_caller.Plugin->Peers.empty();
-        }));
+        ASSERT_TRUE(Until({&Server, &p_caller}, [&] { return !p_caller.Plugin->Peers.empty(); }));
+        ASSERT_TRUE(Until({&Server, &p_caller}, [&] { return std::ranges::any_of(Server.Plugin->Peers, isNew); }));
+    }
+    void LetIn(const Stranger& p_stranger) {
+        ASSERT_TRUE(Until({&Server}, [&] { return p_stranger.IsConnected(); }));
+        // The stranger must still be asked, because this is when it answers.
+        ASSERT_TRUE(Until({&Server}, [&] { return p_stranger.IsConnected() && Server.Plugin->Peers.size() == 1; }));
     }
 
     Engine::LogCapture Log;
@@ -91,9 +95,8 @@ TEST_F(UdpNetworkProviderTest, CarriesMessagesOfAnySizeBothWays) {
         Server.Plugin->Peers[0]->Send(PacketMode::Reliable, packet);
         caller.Plugin->Peers[0]->Send(PacketMode::Reliable, packet);
     }
-    EXPECT_TRUE(Until({}, [&] {
-        return Server.Plugin->Messages().size() == sent.size() && caller.Plugin->Messages().size() == sent.size();
-    }));
+    for (const TestEndpoint* receiver : {&Server, &caller})
+        EXPECT_TRUE(Until({}, [&] { return receiver->Plugin->Messages().size() == sent.size(); }));
     EXPECT_EQ(Server.Plugin->Messages(), sent);
     EXPECT_EQ(caller.Plugin->Messages(), sent);
     EXPECT_TRUE(Until({}, [&] { return Server.Manager.GetBytesReceived() > 100'000; })) << "counted a little later";
@@ -200,8 +203,8 @@ TEST_F(UdpNetworkProviderTest, TellsBothSidesThatAConnectionHasEnded) {
 
     const std::shared_ptr<Peer> gone = Server.Plugin->Peers[0];
     gone->Disconnect();
-    EXPECT_TRUE(Until({&Server, &thrownOut},
-                      [&] { return Server.Plugin->Closed == 2 && thrownOut.Manager.ConnectionFailed(); }));
+    EXPECT_TRUE(Until({&Server, &thrownOut}, [&] { return Server.Plugin->Closed == 2; }));
+    ASSERT_TRUE(Until({&Server, &thrownOut}, [&] { return thrownOut.Manager.ConnectionFailed(); }));
     EXPECT_TRUE(Log.Contains("Reason:DisconnectPeerCalled"));
     EXPECT_EQ(thrownOut.Manager.GetClientConnectionError()->Reason, EDisconnectReason::RemoteConnectionClose);
     gone->Send(PacketMode::Reliable, MakePacket({1}));
@@ -231,7 +234,7 @@ TEST_F(UdpNetworkProviderTest, MayBeDroppedInsideAnEvent) {
 // A player who acknowledges too little would otherwise cost the server more and more memory.
 TEST_F(UdpNetworkProviderTest, ThrowsOutWhoCannotFollow) {
     const Stranger slow(Port, EClientType::Client);
-    ASSERT_TRUE(Until({&Server}, [&] { return slow.IsConnected() && Server.Plugin->Peers.size() == 1; }));
+    ASSERT_NO_FATAL_FAILURE(LetIn(slow));
     const std::shared_ptr<Peer> peer = Server.Plugin->Peers[0];
     constexpr int32_t SIZE = 1'000'000;
     const Packet message = MakePacket(1, 1, SIZE);
@@ -299,7 +302,7 @@ TEST_F(UdpNetworkProviderTest, SurvivesStrangers) {
 // Anybody can write the address of a player on a datagram.
 TEST_F(UdpNetworkProviderTest, BelievesNobodyWhoOnlyKnowsThePlayersAddress) {
     const Stranger player(Port, EClientType::Client);
-    ASSERT_TRUE(Until({&Server}, [&] { return player.IsConnected() && Server.Plugin->Peers.size() == 1; }));
+    ASSERT_NO_FATAL_FAILURE(LetIn(player));
     const Endpoint target = MakeEndpoint(LOOPBACK, Port);
     const auto sayGoodbye = [&](uint32_t p_connectionNumber) {
         BytesBuffer bytes = player.Header(p_connectionNumber);
@@ -320,7 +323,7 @@ TEST_F(UdpNetworkProviderTest, BelievesNobodyWhoOnlyKnowsThePlayersAddress) {
 // The same holds for a player who was let in and then sends what our program never sends.
 TEST_F(UdpNetworkProviderTest, SurvivesItsPlayers) {
     const Stranger cheater(Port, EClientType::Client);
-    ASSERT_TRUE(Until({&Server}, [&] { return cheater.IsConnected() && Server.Plugin->Peers.size() == 1; }));
+    ASSERT_NO_FATAL_FAILURE(LetIn(cheater));
 
     std::mt19937 random(1);
     const Endpoint target = MakeEndpoint(LOOPBACK, Port);

@@ -87,7 +87,8 @@ TEST_F(Start, ComesBackWhenTheServicesRefuseThePlayerAndThenAnotherOneCanPlay) {
         call.Commit();
     }
     (void)DB::Call(client.dBIO, Api::Users::GetMany, {});
-    WAIT(Online, Shows("Team up. Take the valley.") && FindTouchable("Play"));
+    WAIT(Online, Shows("Team up. Take the valley."));
+    WAIT(Online, FindTouchable("Play").has_value());
     Tap("Play");
     WAIT(Online, FindTouchable("Accept").has_value());
     Tap("Accept");
@@ -129,7 +130,8 @@ TEST_F(Start, StopsForABannedAccountUntilTheBanIsLifted) {
     EXPECT_TRUE(client.uI.HasUnique<Onboarding>());
     EXPECT_FALSE(Online.Match().Connection());
     Online.Services.Heal();
-    WAIT(Online, client.game.Is<Players::LocalPlayer>() && !Shows("You are banned"));
+    WAIT(Online, client.game.Is<Players::LocalPlayer>());
+    WAIT(Online, !Shows("You are banned"));
 }
 
 TEST_F(Start, ABannedPlayerCanUseAnotherAccountAndLaterThisOne) {
@@ -142,7 +144,8 @@ TEST_F(Start, ABannedPlayerCanUseAnotherAccountAndLaterThisOne) {
         return player && player->Get<UserRef>().UserID == p_user && !p_client.uI.HasUnique<Onboarding>();
     };
     const auto useAnother = [&] {
-        WAIT(Online, Shows("You are banned") && FindTouchable("OtherAccount"));
+        WAIT(Online, Shows("You are banned"));
+        WAIT(Online, FindTouchable("OtherAccount").has_value());
         RunTicks(15);
         Tap("OtherAccount");
         WAIT(Online, !Shows("You are banned"));

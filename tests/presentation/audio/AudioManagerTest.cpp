@@ -288,12 +288,13 @@ TEST_F(Sounds, ReachTheSoundCard) {
     });
     AudioManager::Play({"Tune"});
     std::vector<float> recorded;
-    EXPECT_TRUE(StepUntil([&] { return isHeard && recorded.size() >= spoken.size(); },
-                          [&] {
-                              RunFrame(0);
-                              microphone.Read(recorded);
-                              std::this_thread::sleep_for(std::chrono::milliseconds(5));
-                          }));
+    const auto step = [&] {
+        RunFrame(0);
+        microphone.Read(recorded);
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    };
+    EXPECT_TRUE(StepUntil([&] { return isHeard.load(); }, step));
+    EXPECT_TRUE(StepUntil([&] { return recorded.size() >= spoken.size(); }, step));
     Engine::SoundMix::Current()->SetFilter(this, nullptr);
     EXPECT_EQ(microphone.State(), Engine::Microphone::EState::Open);
     ASSERT_GE(recorded.size(), spoken.size());

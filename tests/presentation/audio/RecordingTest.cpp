@@ -122,7 +122,8 @@ TEST_F(Recordings, FailuresAreReportedAndEndTheRecording) {
     WriteDeviceFile(Folder, "in the way");
     const Replaced scale(Engine::Quality().RenderScale, 0.5f);
     Manager.StartRecording(&Camera);
-    Await([&] { return !Manager.IsRecording() && !Manager.IsSaving(); });
+    Await([&] { return !Manager.IsRecording(); });
+    Await([&] { return !Manager.IsSaving(); });
     EXPECT_NE(Match.Errors().find("Cannot save"), std::string::npos);
     EXPECT_EQ(Engine::Quality().RenderScale, 0.5f);
 

@@ -62,7 +62,8 @@ TEST_F(Collections, TheStarterCardsAreTheRightOnesThoughTheBackendFailsHalfWay) 
     }
     const uint32_t former = CompanionOn(ann)->Get<Id>().Value;
     CompanionOn(Online.Server())->Set<Destroyed>(true);
-    WAIT(Online, CompanionOn(ann) && CompanionOn(ann)->Get<Id>().Value != former && HasStarters(ann));
+    WAIT(Online, CompanionOn(ann) && CompanionOn(ann)->Get<Id>().Value != former);
+    WAIT(Online, HasStarters(ann));
     WAIT(Online, DeckOn(ann).size() == Full);
 }
 
