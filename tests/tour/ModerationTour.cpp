@@ -33,16 +33,19 @@ TEST_F(ModerationTour, AModeratorMutesRenamesAndBansAndIsBannedInTurn) {
     Tap("ForceMute");
     EXPECT_TRUE(Shows("Mute: Bo"));
     Tap("Confirm");
-    WAIT(Online, Player("Bo").Is<ForceMuted>() && Shows("Unmute"));
+    WAIT(Online, Player("Bo").Is<ForceMuted>());
+    WAIT(Online, Shows("Unmute"));
     Stop("player-list-of-a-moderator");
 
     Tap("Ban");
     Tap("Cheating");
     Stop("ban-reasons");
     Tap("Confirm");
-    WAIT(Online, Player("Bo").Is<Banned>() && Shows("Unban"));
+    WAIT(Online, Player("Bo").Is<Banned>());
+    WAIT(Online, Shows("Unban"));
     Tap("Unban");
-    WAIT(Online, !Player("Bo").Is<Banned>() && Shows("Ban"));
+    WAIT(Online, !Player("Bo").Is<Banned>());
+    WAIT(Online, Shows("Ban"));
 
     Tap("Rename");
     Tap("Confirm");

@@ -267,7 +267,8 @@ void ThumbsMatchTour::SwapTheWeapon() {
 
 void ThumbsMatchTour::ReadTheMap() {
     Tap("Map");
-    ASSERT_TRUE(Until([&] { return Engine::FindTouchable("CenterMap") && Shows("Marked place"); }));
+    ASSERT_TRUE(Until([&] { return Engine::FindTouchable("CenterMap").has_value(); }));
+    ASSERT_TRUE(Until([&] { return Shows("Marked place"); }));
     RunTicks(10);
     Tour::Stop("thumbs-map");  // its markers may lie on each other
     Tap("Back");
