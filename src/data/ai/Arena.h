@@ -138,11 +138,15 @@ struct ArenaConfigComponent {
     float CoreDamageGrowth = 0;           ///< of that factor, a minute
     float FirstTurretDamage = 1;          ///< the same for turrets, at the beginning of a match
     Times::Duration FirstTurretDuration;  ///< how long FirstTurretDamage counts
+    Times::Duration StalemateStart;       ///< how long after the beginning of a match none can begin
+    Times::Duration StalemateDelay;       ///< a stalemate begins when no building has suffered for so long
+    float StalemateLoss = 0;              ///< the share of its health that a building must lose to count as suffering
+    float StalemateDamageGrowth = 0;      ///< added to the damage factor of all buildings, every ten seconds
 };
 FIELDS(ArenaConfigComponent, TurretTemplate, CoreTemplate, RangeMinionTemplate, MeleeMinionTemplate, MinionWaveInterval,
        NbRangeMinionsPerWave, NbMeleeMinionsPerWave, FirstWaveDelay, BuildingInDangerDuration,
        BuildingInDangerNotification, TurretDestroyedNotification, TeleportDuration, FirstCoreDamage, CoreDamageGrowth,
-       FirstTurretDamage, FirstTurretDuration)
+       FirstTurretDamage, FirstTurretDuration, StalemateStart, StalemateDelay, StalemateLoss, StalemateDamageGrowth)
 COMPONENT(ArenaConfigComponent, .Config = {6}, .IsUnique = true)
 
 }

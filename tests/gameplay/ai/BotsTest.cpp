@@ -225,7 +225,7 @@ TEST_F(ABot, ShootsAtTheCoreFromAfarWhenNoBuildingHasSufferedForLong) {
     };
     EXPECT_FALSE(isHitFromAfar());
     auto& seconds = Arena.Server().State<Arena::Stalemate>().Seconds;
-    seconds.resize(Arena::Stalemate::BEGIN, seconds.back());
+    seconds.resize(120, seconds.back());
     EXPECT_TRUE(isHitFromAfar());
 }
 

@@ -128,43 +128,44 @@ struct BuildingWeakener : DrovSystem {
         if (!exploring) return;
         const auto& config = Config().Unique<ArenaConfigComponent>();
         const float minutes = std::floor(exploring->Seconds() / 60);
-        NoteHealth(p_buildings, minutes < FIRST_STALEMATE);
+        Stalemate& stalemate = Role().State<Stalemate>();
+        if (*exploring < config.StalemateStart)
+            stalemate.Seconds.clear();
+        else
+            NoteHealth(p_buildings, config.StalemateLoss, stalemate.Seconds);
+        const float dull = stalemate.Seconds.size() - config.StalemateDelay.Seconds();
+        stalemate.HasBegun = dull >= 0;
+
         const float ofTurret = *exploring < config.FirstTurretDuration ? config.FirstTurretDamage : 1;
         const float ofCore = config.FirstCoreDamage + minutes * config.CoreDamageGrowth;
-        const float ofAll = WeaknessIn(Role().State<Stalemate>());
+        // It grows in steps, because each change is sent to the clients.
+        const float ofAll = dull < 0 ? 1 : 1 + config.StalemateDamageGrowth * (1 + std::floor(dull / 10));
         for (GameEntity* building : p_buildings)
             building->ReplaceIfDifferent<ReceivedDamageMultiplier>(
                 {.BaseDamageReduction = ofAll * (building->Is<Core>() ? ofCore : ofTurret)});
     }
 
 private:
-    static constexpr float FIRST_STALEMATE = 3;  // minutes
-
-    void NoteHealth(GameEntities p_buildings, bool p_isEarly) {
-        std::vector<Stalemate::Shares>& past = Role().State<Stalemate>().Seconds;
+    /// Adds the present health to the past seconds, and forgets those before the last loss.
+    void NoteHealth(GameEntities p_buildings, float p_loss, std::vector<Stalemate::Shares>& p_past) {
         const auto factions = FindFactions(Game());
-        if (p_isEarly || !factions) return past.clear();
-        Stalemate::Shares now{};
+        if (!factions) return p_past.clear();
+        constexpr float FALLEN = -1;  // that is a loss, however little health was left
+        Stalemate::Shares now;
+        now.fill(FALLEN);
         for (const GameEntity* building : p_buildings) {
             if (!building->Has<Health>() || !building->Has<CurrentHealth>()) continue;
+            const float share = building->Get<CurrentHealth>().Value / building->Get<Health>().Value;
             const size_t place = building->Is<Core>() ? LANES_COUNT : building->Get<Turret>().LaneIndex;
             const bool isOfFirst = building->Get<Factions::FactionRef>().FactionId == factions->front();
-            now[place + (isOfFirst ? 0 : LANES_COUNT + 1)] =
-                std::max(building->Get<CurrentHealth>().Value / building->Get<Health>().Value, 0.f);
+            now[place + (isOfFirst ? 0 : LANES_COUNT + 1)] = share > 0 ? share : FALLEN;
         }
         const auto isLikeNow = [&](const Stalemate::Shares& p_then) {
-            constexpr float A_LOSS = 0.1f;
-            return std::ranges::equal(p_then, now, [](float p_old, float p_new) { return p_old - p_new < A_LOSS; });
+            return std::ranges::equal(p_then, now, [&](float p_old, float p_new) { return p_old - p_new < p_loss; });
         };
         // Look for losses in each tick: a whole attack can destroy a weakened core within a second.
-        past.erase(past.begin(), std::ranges::find_if(past, isLikeNow));
-        if (TimeHelpers::Now(Role()) % 30 == 0) past.push_back(now);
-    }
-
-    /// A factor on the damage. It grows in steps, because each change is sent to the clients.
-    static float WeaknessIn(const Stalemate& p_stalemate) {
-        constexpr size_t STEP = 10;  // seconds
-        return p_stalemate.HasBegun() ? 2 + (p_stalemate.Seconds.size() - Stalemate::BEGIN) / STEP : 1;
+        p_past.erase(p_past.begin(), std::ranges::find_if(p_past, isLikeNow));
+        if (TimeHelpers::Now(Role()) % 30 == 0) p_past.push_back(now);
     }
 };
 

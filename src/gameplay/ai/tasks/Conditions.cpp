@@ -435,9 +435,9 @@ struct IsTurnToAttack : ConditionTaskEntity {
 };
 FIELDS(IsTurnToAttack, FirstTurn, Length, Growth, Longest)
 
-/// True when no building has lost a tenth of its health for 90 seconds.
+/// True when no building has suffered for long: see Arena::Stalemate.
 struct IsStalemate : ConditionTaskEntity {
-    bool OnCheck() override { return Role().State<Arena::Stalemate>().HasBegun(); }
+    bool OnCheck() override { return Role().State<Arena::Stalemate>().HasBegun; }
 };
 FIELDS(IsStalemate)
 
