@@ -22,14 +22,15 @@ static float DistanceFromEye(Vector3 p_feet) {
     return std::abs(away.Y) > HIGHEST ? INFINITY : Vector2{away.X, away.Z}.Length();
 }
 
-/// Only in a match, because friends in the village want to see each other. An enemy must be seen, and so must a friend
-/// who waits for help, brings it, or stands before the instant camera.
+/// Only in a match, because friends in the village want to see each other.
 static bool MayFade(Contexts& p_client, const GameEntity& p_who) {
     using Combat::Damages::KnockedOut;
     const GameEntity* player = LocalPlayerOf(p_client.game);
-    if (!player || player == &p_who || !player->Is<Episodes::InExploration>()) return false;
-    if (player->Has<KnockedOut>() || p_who.Has<KnockedOut>()) return false;
-    return Combat::CombatUtility::AreOfOneFaction(*player, p_who) && !p_client.uI.Is<Holdables::UI::PolaroidMenu>();
+    if (!player || player == &p_who || !player->Is<Episodes::InExploration>() || p_who.Has<KnockedOut>()) return false;
+    const bool isAlly = Combat::CombatUtility::AreOfOneFaction(*player, p_who);
+    // A player who has fallen can't fight anybody, but must see a friend who comes to help.
+    if (player->Has<KnockedOut>()) return !isAlly || !p_who.Is<Players::Player>();
+    return isAlly && !p_client.uI.Is<Holdables::UI::PolaroidMenu>();
 }
 
 void NearEyeFade::Update(Contexts& p_client, const GameEntity& p_who, Vector3 p_feet, const Engine::Object* p_figure) {
