@@ -88,7 +88,7 @@ private:
 
 namespace Detail {
 
-/// What is read in the place of an absent component.
+/// The value that is read when a component is absent.
 template <class T>
 inline const T DEFAULT{};
 

@@ -18,10 +18,10 @@ public:
         /// How many refused calls a connection, and all connections of a place together, may make in a second. Clients
         /// wait before they try again, so not even a school with thousands of players comes near that.
         int Refused = 500, RefusedOfPlace = 5'000;
-        /// What all connections of a place together may have sent since their last calls.
+        /// The most bytes that all connections of a place together may have sent since their last calls.
         uint64_t IdleBytes = 64 << 20;
-        /// Of a place, and of all places together. A player has two. Each takes one of the files that this process may
-        /// open, and some must be left for this machine.
+        /// The most connections of one place, and the most of all places together. A player has two connections. Each
+        /// connection takes one of the files that this process may open, and some must be left for this machine.
         size_t Connections = 2'500, AllConnections = 900;
     };
 

@@ -7,7 +7,8 @@
 
 namespace Drovix::Services {
 
-/// What moderators can do to a user until somebody lifts it. The database and the texts for operators have these words.
+/// The measures of moderators against a user, which last until somebody lifts them. The database and the texts for
+/// operators have these words.
 inline constexpr char BANNED[] = "banned", MUTED[] = "muted";
 
 bool IsPunished(Call& p_call, const std::string& p_user, const char* p_kind);

@@ -312,7 +312,7 @@ bool CanConnect(int p_port) {
     return isConnected;
 }
 
-/// Whoever connected then would wait for an answer that never comes.
+/// A client that connected to services that are ending would wait for an answer that never comes.
 TEST_F(Fixture, TakesNoConnectionWhileItEnds) {
     std::latch isCalled(1), mayGoOn(1);
     std::optional<Host> host;

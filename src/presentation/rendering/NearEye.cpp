@@ -22,7 +22,7 @@ static float DistanceFromEye(Vector3 p_feet) {
     return std::abs(away.Y) > HIGHEST ? INFINITY : Vector2{away.X, away.Z}.Length();
 }
 
-/// Only in a match, because friends in the village want to see each other.
+/// Figures fade only in a match, because friends in the village want to see each other.
 static bool MayFade(Contexts& p_client, const GameEntity& p_who) {
     using Combat::Damages::KnockedOut;
     const GameEntity* player = LocalPlayerOf(p_client.game);

@@ -151,7 +151,7 @@ class PinBehindNamesView final : public PinViewOf<> {
     Part<CanvasGroup> m_sign{*this, "Sign"};
 };
 
-/// Of two such pins at the same place on the screen, only the nearer one is shown. Names make room for it.
+/// When two such pins are at the same place on the screen, only the nearer one is shown. Names make room for it.
 class PinBeforeNamesView final : public PinViewOf<> {
     void OnUpdate() override {
         const auto* to = IsLinked() ? Entity().TryGet<DistanceToLocalPlayer>() : nullptr;
