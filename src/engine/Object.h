@@ -219,7 +219,8 @@ private:
     Vector3 m_localPosition;
     Quaternion m_localRotation = Quaternion::IDENTITY;
     Vector3 m_localScale = ONE;
-    mutable bool m_isPoseOld = true;  // then the poses of all objects below it are old too
+    mutable bool m_isPoseOld = true;    // then the poses of all objects below it are old too
+    mutable bool m_isNewBelow = false;  // an object right below it may have a new pose
     mutable bool m_isScaled = false;
     bool m_active = true;
     bool m_activeInScene = false;

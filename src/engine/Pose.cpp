@@ -49,8 +49,9 @@ void Object::MarkMoved() {
     for (Object* object = this;; object = g_waiting[next++]) {
         for (APhysical* physical : object->m_physicals) physical->Move();
         // If the pose is old already, the poses of all objects below are old too, and their colliders know that:
-        // computing a pose first computes those above it.
-        if (!std::exchange(object->m_isPoseOld, true))
+        // computing a pose first computes those above it. Most objects of a crowd are like that: nobody has asked for
+        // them since the last move, and their memory needn't be fetched.
+        if (!std::exchange(object->m_isPoseOld, true) && std::exchange(object->m_isNewBelow, false))
             for (Object* child : object->m_children) {
                 __builtin_prefetch(&child->m_isPoseOld);
                 __builtin_prefetch(&child->m_physicals);
@@ -69,6 +70,7 @@ void Object::UpdatePose() const {
         m_world = m_parent->WorldMatrix() * m_world;
         m_worldRotation = m_parent->m_worldRotation * m_localRotation;
         m_isScaled |= m_parent->m_isScaled;
+        m_parent->m_isNewBelow = true;
     }
     m_isPoseOld = false;
 }
