@@ -1,7 +1,6 @@
 #include "engine/devices/Display.h"
 
 #include <SDL2/SDL.h>
-#include <dlfcn.h>
 #include <epoxy/gl.h>
 
 #include <algorithm>
@@ -12,6 +11,7 @@
 #include "engine/Log.h"
 #include "engine/devices/Graphics.h"
 #include "engine/devices/WindowInput.h"
+#include "engine/devices/XServer.h"
 #include "engine/input/Screen.h"
 
 namespace Drovix::Engine::Display {
@@ -25,18 +25,6 @@ Vector2Int g_ownSize;   // of the window when it doesn't fill the screen, in poi
 [[noreturn]] void Fail(const std::string& p_problem) {
     SDL_Quit();
     throw std::runtime_error(p_problem);
-}
-
-/// Xlib would end the process by exit(), which takes the game apart while it runs.
-int EndWithoutDisplay(void*) {
-    WriteLog(ELogLevel::Error, "Display: The desktop has gone, so the game ends too");
-    std::_Exit(EXIT_FAILURE);
-}
-
-void WatchDisplay() {
-    using Handler = int (*)(void*);
-    const auto setHandler = reinterpret_cast<Handler (*)(Handler)>(dlsym(RTLD_DEFAULT, "XSetIOErrorHandler"));
-    if (setHandler) setHandler(EndWithoutDisplay);
 }
 
 void StartVideo() {
@@ -53,16 +41,17 @@ void StartVideo() {
         Fail(
             "There is no display to open a window on. Start the game on a desktop (DISPLAY or WAYLAND_DISPLAY), or set "
             "SDL_VIDEODRIVER=offscreen to run it unseen");
-    if (driver == "x11") WatchDisplay();
+    if (driver == "x11") XServer::EndWithServer();
 }
 
 std::string_view DeviceName() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }
 
-/// The size of a window, in points. p_wanted is zero when the player hasn't chosen one.
+/// The size of a window, in points: the one that the player has chosen, unless this screen is smaller.
 Vector2Int FittingSize(Vector2Int p_wanted) {
     SDL_Rect room{0, 0, 1280, 720};
     SDL_GetDisplayUsableBounds(g_window ? std::max(SDL_GetWindowDisplayIndex(g_window), 0) : 0, &room);
-    if (p_wanted.X > 0 && p_wanted.Y > 0) return {std::min(p_wanted.X, room.w), std::min(p_wanted.Y, room.h)};
+    const bool isChosen = p_wanted.X > 0 && p_wanted.Y > 0;
+    if (isChosen && p_wanted.X <= room.w && p_wanted.Y <= room.h) return p_wanted;
     // All of the interface grows with the window, so letters are equally large on a coarse and on a fine monitor.
     constexpr float SHARE = 0.8f;
     const float width = SHARE * std::min(static_cast<float>(room.w), static_cast<float>(room.h) * 16 / 9);
@@ -105,10 +94,19 @@ void MeasureMonitor() {
     if (!isUsual(g_monitorRate) && isUsual(g_monitorRate + 1)) ++g_monitorRate;
 }
 
+void Place(int p_x, int p_y, Vector2Int p_size) {
+    SDL_SetWindowSize(g_window, p_size.X, p_size.Y);
+    SDL_SetWindowPosition(g_window, p_x, p_y);
+}
+
+/// SDL asks the window manager to fill the screen. Without one, the window must be as large as the screen before that.
+bool IsSizedByProgram() {
+    return std::string_view(SDL_GetCurrentVideoDriver()) == "x11" && !XServer::HasWindowManager();
+}
+
 void ShowWindow(const WindowShape& p_shape) {
     g_ownSize = FittingSize(p_shape.Size);
-    SDL_SetWindowSize(g_window, g_ownSize.X, g_ownSize.Y);
-    SDL_SetWindowPosition(g_window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+    Place(SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, g_ownSize);
     SDL_ShowWindow(g_window);
     SDL_SetWindowMinimumSize(g_window, 640, 360);  // Wayland forgets it for a hidden window
     if (p_shape.IsMaximised) SDL_MaximizeWindow(g_window);
@@ -157,7 +155,16 @@ void SetIcon(const Pixels& p_icon) {
 }
 
 void SetFullScreen(bool p_isFullScreen) {
-    if (HasWindow()) SDL_SetWindowFullscreen(g_window, p_isFullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+    if (p_isFullScreen == IsFullScreen() || !HasWindow()) return;
+    const Vector2Int ownSize = Shape().Size;
+    const bool isSizedHere = IsSizedByProgram();
+    if (isSizedHere && p_isFullScreen) {
+        SDL_Rect screen{0, 0, ownSize.X, ownSize.Y};
+        SDL_GetDisplayBounds(std::max(SDL_GetWindowDisplayIndex(g_window), 0), &screen);
+        Place(screen.x, screen.y, {screen.w, screen.h});
+    }
+    SDL_SetWindowFullscreen(g_window, p_isFullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+    if (isSizedHere && !p_isFullScreen) Place(SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, ownSize);
 }
 
 bool IsFullScreen() { return HasWindow() && (SDL_GetWindowFlags(g_window) & SDL_WINDOW_FULLSCREEN) != 0; }

@@ -2,6 +2,7 @@
 
 #include <SDL2/SDL.h>
 
+#include "engine/devices/XServer.h"
 #include "engine/input/Feed.h"
 #include "engine/input/Input.h"
 #include "engine/input/Screen.h"
@@ -83,13 +84,20 @@ float PixelsAPoint(SDL_Window& p_window) {
     return Screen::Width() / static_cast<float>(std::max(width, 1));
 }
 
+float PointsAnInch(SDL_Window& p_window) {
+    float measured = 0;
+    if (SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(&p_window), &measured, nullptr, nullptr) == 0) return measured;
+    // Projectors and virtual machines don't tell how large they are.
+    constexpr float USUAL = 96;
+    static const float ofDesktop = std::string_view(SDL_GetCurrentVideoDriver()) == "x11" ? XServer::Dpi() : 0;
+    return ofDesktop > 0 ? ofDesktop : USUAL;
+}
+
 void Measure(SDL_Window& p_window) {
     Vector2Int pixels;
     SDL_GL_GetDrawableSize(&p_window, &pixels.X, &pixels.Y);
     Screen::SetSize(pixels);
-    float pointsAnInch = 0;
-    if (SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(&p_window), &pointsAnInch, nullptr, nullptr) == 0)
-        Screen::SetDpi(pointsAnInch * PixelsAPoint(p_window));
+    Screen::SetDpi(PointsAnInch(p_window) * PixelsAPoint(p_window));
 }
 
 /// The place is in points, from the top of the window.
