@@ -3,6 +3,7 @@
 #include "core/base/Guid.h"
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
+#include "core/components/LastId.h"
 #include "core/components/NetworkComponents.h"
 #include "core/components/TimeComponents.h"
 #include "core/components/TransformComponents.h"
@@ -18,7 +19,7 @@ namespace Drovix {
 void AddCoreTypes(TypeTable& p_types) {
     p_types.Add<Id, Destroyed, CascadeDestroyed, IgnoreCascadeDestroyFilter, CreatorRef, Parent, ParentBackup, Inactive,
                 InterpolatePosition, InterpolateRotation, CreateEntities, EntitiesCreated, ExcludeFromBackup,
-                LastBackup, FramerateInfo>();
+                LastBackup, FramerateInfo, LastId>();
     p_types.Add<Speed, Acceleration, FloatRange, IntRange, UshortRange, ColorPalette, Guid>();
     {
         using namespace Times;

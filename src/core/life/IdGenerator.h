@@ -1,10 +1,11 @@
 // core/life/: how entities are born, age and end: ids, clocks, timers, lifetimes, destruction.
 #pragma once
-#include <algorithm>
 #include <cstdint>
 #include <stdexcept>
 
 #include "core/components/Components.h"
+#include "core/components/LastId.h"
+#include "core/components/TimeComponents.h"
 #include "core/systems/DrovSystem.h"
 #include "ecs/ContextListener.h"
 
@@ -22,10 +23,12 @@ public:
 
     void Initialize() {
         m_context = &Role().Of<TTag>();
-        for (const auto* entity : m_context->Entities()) NoteId(static_cast<const EntityOf<TTag>&>(*entity));
         for (Entity* entity : m_context->Entities()) OnCreated(*entity);
         Listen(*m_context);
     }
+
+protected:
+    uint32_t m_last = MIN;
 
 private:
     void OnCreated(Entity& p_entity) override {
@@ -33,28 +36,28 @@ private:
         if (!entity.template Has<Id>()) entity.template Add<Id>({GetID()});
     }
 
-    /// A restored world still names entities that had died before, such as the attacker who has hit a player last. So
-    /// new ids begin after the restored ones.
-    void NoteId(const EntityOf<TTag>& p_restored) {
-        const auto* id = p_restored.template TryGet<Id>();
-        if (id && id->Value >= MIN && id->Value < MAX) m_currentMax = std::max(m_currentMax, id->Value);
-    }
-
-    /// Ids in use are skipped: entities that came from the server or from a backup keep theirs. Nobody gets the first id
-    /// of a range, because 0 means that there is no entity.
+    /// Ids in use are skipped: entities that came from the server or from a backup keep theirs. Nobody gets the first
+    /// id of a range, because 0 means that there is no entity.
     uint32_t GetID() {
         for (uint32_t tried = 0; tried < DELTA; ++tried) {
-            m_currentMax = (m_currentMax + 1 < MAX ? m_currentMax : MIN) + 1;
-            if (!m_context->template Find<Indices::Id>(m_currentMax)) return m_currentMax;
+            m_last = (m_last + 1 < MAX ? m_last : MIN) + 1;
+            if (!m_context->template Find<Indices::Id>(m_last)) return m_last;
         }
         throw std::runtime_error("no free id in " + m_context->ToText());
     }
 
     ContextOf<TTag>* m_context = nullptr;
-    uint32_t m_currentMax = MIN;
 };
 
-struct ServerGameIdGenerator : IdGenerator<In::Game, 0> {};
+struct ServerGameIdGenerator : IdGenerator<In::Game, 0> {
+    void Initialize() {
+        m_last = Game().UniqueOrDefault<LastId>().Value;
+        IdGenerator::Initialize();
+    }
+    void Execute() {
+        if (GameEntity* clocks = Game().UniqueEntity<Times::LocalTick>()) clocks->ReplaceIfDifferent<LastId>({m_last});
+    }
+};
 struct ClientGameIdGenerator : IdGenerator<In::Game, 1> {};
 struct UIIdGenerator : IdGenerator<In::UI, 2> {};
 struct DBIOIdGenerator : IdGenerator<In::DBIO, 3> {};

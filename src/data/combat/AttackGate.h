@@ -79,13 +79,6 @@ struct WeaponMagazineCapacity {
 FIELDS(WeaponMagazineCapacity, Value)
 COMPONENT(WeaponMagazineCapacity, .Game = {.Number = 297, .Changed = 690}, .Key = 274, .InBackup = true)
 
-/// As `HealthWhenSaved`, for the capacity.
-struct MagazineCapacityWhenSaved {
-    uint8_t Value = 0;
-};
-FIELDS(MagazineCapacityWhenSaved, Value)
-COMPONENT(MagazineCapacityWhenSaved, .Game = {720}, .InBackup = true)
-
 /// Spare magazines, not shots.
 struct WeaponAmmoStorage {
     uint8_t Current = 0;

@@ -15,14 +15,6 @@ struct Health {
 FIELDS(Health, Value)
 COMPONENT(Health, .Game = {.Number = 233, .Changed = 582}, .Key = 229, .InBackup = true)
 
-/// In a backup, the maximum has no modifiers. This is the value that it had with them. It stays after a restart until
-/// the modifiers are there again.
-struct HealthWhenSaved {
-    float Value = 0;
-};
-FIELDS(HealthWhenSaved, Value)
-COMPONENT(HealthWhenSaved, .Game = {719}, .InBackup = true)
-
 /// Never below 0. Written by the server only.
 struct CurrentHealth {
     float Value = 0;

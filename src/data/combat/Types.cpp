@@ -21,7 +21,7 @@ static void AddTypes(TypeTable& p_types) {
     p_types.Add<Damage, DamageValidated, DamageTaken, DamageRegistered, LastDamageReceived, LastTargetKnockedOut,
                 ReceivedDamageMultiplier, FilteredCurrentDamageModifier, Health, CurrentHealth, Alive, KnockedOut,
                 KnockOutDuration, Immortal, Victims, HealthRegeneration, HealthRegenerationArea,
-                InHealthRegenerationArea, RegeneratingHealth, HealthRegenerationIsBlock, HealthWhenSaved, HealthBackup,
+                InHealthRegenerationArea, RegeneratingHealth, HealthRegenerationIsBlock, HealthBackup,
                 HealthRegenerationBackup, ReceivedDamageMultiplierBackup>();
     p_types.Add<UI::DamageDealt, UI::DamageTooltip, UI::PlayKOFeedback, UI::KnockedOutOverlay, UI::KOFeedbackOverlay>();
 }
@@ -37,20 +37,19 @@ static void AddTypes(TypeTable& p_types) {
 
 namespace Combat::Weapon {
 static void AddTypes(TypeTable& p_types) {
-    p_types
-        .Add<WeaponRange, WeaponRangeModifier, WeaponRangeInFocus, WeaponAiming, WeaponRangeShootMode,
-             WeaponRangeWaitingRelease, WeaponRecoil, ActiveRecoil, WeaponAimingSwipeThreshold, SwipeThresholdModifier,
-             AimAssistEnabled, AimAssistStart, WeaponTryAttack, WeaponCannotAttack, WeaponAttack, WeaponInCooldown,
-             WeaponLastShoot, WeaponAttackFrequency, WeaponAttackDelay, HoldAttackSettings, WeaponCannotDamage,
-             WeaponMagazine, WeaponMagazineCapacity, MagazineCapacityWhenSaved, WeaponAmmoStorage, WeaponMaxAmmoStorage,
-             WeaponReloadDuration, WeaponReloading, WeaponMelee, WeaponCharge, WeaponCharging, WeaponHitscan,
-             HitscanShoot, HitscanShootTrail, WeaponBallistic, BallisticProjectile, BallisticProjectileTrajectory,
-             SeenAtLaunch, WeaponPhysics, PhysicsProjectile, PhysicsProjectileCollision, WeaponAoe, Explosion, Blocking,
-             BlockUsable, BlockActivation, BlockConsumption, BlockRegeneration, BlockRegenerationCooldown,
-             BlockCoolingDown, BlockRegenerationTimer, BlockRegenerating, BlockedDamage, WeaponAttacked,
-             WeaponAttackFrequencyBackup, WeaponDamageBackup, WeaponInventoryBackup, WeaponMagazineCapacityBackup,
-             WeaponReloadDurationBackup, CurrentWeapon, WeaponInventory, ArmedForMatch, WeaponDamage, WeaponFeedback,
-             WeaponCustomOverlay, UIEntitySpawned, WeaponConfigComponent>();
+    p_types.Add<
+        WeaponRange, WeaponRangeModifier, WeaponRangeInFocus, WeaponAiming, WeaponRangeShootMode,
+        WeaponRangeWaitingRelease, WeaponRecoil, ActiveRecoil, WeaponAimingSwipeThreshold, SwipeThresholdModifier,
+        AimAssistEnabled, AimAssistStart, WeaponTryAttack, WeaponCannotAttack, WeaponAttack, WeaponInCooldown,
+        WeaponLastShoot, WeaponAttackFrequency, WeaponAttackDelay, HoldAttackSettings, WeaponCannotDamage,
+        WeaponMagazine, WeaponMagazineCapacity, WeaponAmmoStorage, WeaponMaxAmmoStorage, WeaponReloadDuration,
+        WeaponReloading, WeaponMelee, WeaponCharge, WeaponCharging, WeaponHitscan, HitscanShoot, HitscanShootTrail,
+        WeaponBallistic, BallisticProjectile, BallisticProjectileTrajectory, SeenAtLaunch, WeaponPhysics,
+        PhysicsProjectile, PhysicsProjectileCollision, WeaponAoe, Explosion, Blocking, BlockUsable, BlockActivation,
+        BlockConsumption, BlockRegeneration, BlockRegenerationCooldown, BlockCoolingDown, BlockRegenerationTimer,
+        BlockRegenerating, BlockedDamage, WeaponAttacked, WeaponAttackFrequencyBackup, WeaponDamageBackup,
+        WeaponInventoryBackup, WeaponMagazineCapacityBackup, WeaponReloadDurationBackup, CurrentWeapon, WeaponInventory,
+        ArmedForMatch, WeaponDamage, WeaponFeedback, WeaponCustomOverlay, UIEntitySpawned, WeaponConfigComponent>();
     p_types.Add<AutoAttack::AutoAttackSettings, AutoAttack::AutoAttackTarget>();
     p_types.Add<Input::SwitchShootMode, Input::WeaponRangeCharging, Input::CancelWeaponRangeCharging,
                 Input::ToggleAimAssist, Input::Attack, Input::Charging, Input::Reload, Input::RefillAmmos,

@@ -1,10 +1,31 @@
+// A restart ends all modifiers, because they have entities of their own. So the backup keeps them on what they change.
 #pragma once
+#include <vector>
+
+#include "data/meta/Modifiers.h"
 #include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
+#include "engine/Text.h"
 
 namespace Drovix::Modifiers {
 
-/// A restart ends all modifiers. This one stands for those of a player's cards until the cards are back.
+struct SavedModifier {
+    EModifierOrigin Origin = EModifierOrigin::Cards;
+    uint32_t CreatorId = 0;  ///< of the game; 0 for cards, whose entities are not saved
+    Text Effect;             ///< the name of its component
+    Text Values;             ///< that component as JSON
+};
+FIELDS(SavedModifier, Origin, CreatorId, Effect, Values)
+
+/// In a backup, components have the values that they would have without modifiers. These were the modifiers of this
+/// entity, in their order.
+struct ModifiersWhenSaved {
+    std::vector<SavedModifier> Modifiers;
+};
+FIELDS(ModifiersWhenSaved, Modifiers)
+COMPONENT(ModifiersWhenSaved, .Game = {719}, .InBackup = true)
+
+/// A restored modifier of a player's card. It ends when the card is back, or when the backend no longer has it.
 struct RestoredModifier {};
 FIELDS(RestoredModifier)
 COMPONENT(RestoredModifier, .Modifiers = {49})

@@ -19,7 +19,9 @@
 namespace Drovix {
 
 namespace Modifiers {
-static void AddTypes(TypeTable& p_types) { p_types.Add<Modifier, ModifierOrder, RestoredModifier>(); }
+static void AddTypes(TypeTable& p_types) {
+    p_types.Add<Modifier, ModifierOrder, SavedModifier, ModifiersWhenSaved, RestoredModifier>();
+}
 }
 
 namespace Abilities {

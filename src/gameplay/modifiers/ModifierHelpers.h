@@ -26,11 +26,11 @@ AnyComponent GetUnmodified(Contexts& p_role, const GameEntity& p_target, Compone
 /// Replaces that value, and applies the modifiers to it.
 void SetUnmodified(Contexts& p_role, GameEntity& p_target, ComponentNumber p_number, AnyComponent p_component);
 
-/// Call it before a world is saved, in which maxima such as the health have no modifiers. It notes what they are now.
-void NoteMaxima(Contexts& p_role);
-/// Call it when a world is restored. Its players then have the same maxima as before, and no level is above its
-/// maximum. The cards of a player come back some time later, or never, and then decide again.
-void RestoreMaxima(Contexts& p_server);
+/// Call it before a world is saved, in which all values are without modifiers. It notes the modifiers on their targets.
+void NoteModifiers(Contexts& p_role);
+/// Call it when a world is restored. Everything is then modified as it was. The cards of a player come back some time
+/// later, or never, and then decide again.
+void RestoreModifiers(Contexts& p_server);
 
 /// Applies new modifiers of the component and takes back those that were ended, without waiting for the next tick.
 template <class T>

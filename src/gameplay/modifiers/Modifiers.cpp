@@ -1,11 +1,17 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <map>
 
+#include "core/assets/Catalogues.h"
 #include "core/base/JDebug.h"
 #include "core/life/Destruction.h"
 #include "core/math/Numbers.h"
 #include "core/systems/Scheduled.h"
+#include "core/types/Json.h"
+#include "core/types/TypeTable.h"
+#include "data/meta/CardEffects.h"
+#include "data/meta/RestoredModifier.h"
 #include "gameplay/modifiers/ModifierHelpers.h"
 #include "gameplay/modifiers/Stats.h"
 
@@ -59,6 +65,11 @@ public:
     void ApplyTo(GameEntity& p_target, AnyComponent p_unmodified) const {
         const AnyComponent before = p_target.Get(m_stat.Component);
         if (p_unmodified != before) p_target.Put(m_stat.Component, std::move(p_unmodified));
+        ApplyTo(p_target);
+        m_stat.Settle(p_target, before);
+    }
+    /// The target's component must be without modifiers. If it is a maximum, the value that it limits stays.
+    void ApplyTo(GameEntity& p_target) const {
         int order = 0;
         for (ModifiersEntity* modifier : m_modifiers) {
             if (!modifier->Is<Destroyed>()) {
@@ -69,7 +80,6 @@ public:
                 modifier->Remove<ModifierOrder>();
             }
         }
-        m_stat.Settle(p_target, before);
     }
 
 private:
@@ -95,6 +105,59 @@ void ModifierHelpers::SetUnmodified(Contexts& p_role, GameEntity& p_target, Comp
         Stack(p_role, p_target, *stat).ApplyTo(p_target, std::move(p_component));
     else
         p_target.Put(p_number, std::move(p_component));
+}
+
+void ModifierHelpers::NoteModifiers(Contexts& p_role) {
+    std::vector<const ModifiersEntity*> applied;
+    for (const ModifiersEntity& modifier :
+         p_role.modifiers.GetGroup(AllOf<Modifier, ModifierOrder>().NoneOf<Destroyed>()))
+        applied.push_back(&modifier);
+    std::ranges::stable_sort(applied, {}, [](const auto* p_one) { return p_one->template Get<ModifierOrder>().Order; });
+
+    std::map<uint32_t, ModifiersWhenSaved> saved;
+    const auto note = [&](const ModifiersEntity& p_modifier, ComponentNumber p_effect) {
+        const auto [origin, target, creator] = p_modifier.Get<Modifier>();
+        const TypeRecord& effect = *AllTypes().Of("Modifiers")[p_effect];
+        saved[target].Modifiers.push_back({origin, origin == EModifierOrigin::Cards ? 0 : creator,
+                                           std::string(effect.Name), effect.ToJson(p_modifier.Get(p_effect))});
+    };
+    for (const ModifiersEntity* modifier : applied)
+        for (const Stat& stat : AllStats())
+            for (const ComponentNumber effect : stat.Effects)
+                if (modifier->Has(effect)) note(*modifier, effect);
+
+    for (GameEntity& target : p_role.game.GetGroup(AllOf<Id, ModifiersWhenSaved>()))
+        if (!saved.contains(target.Get<Id>().Value)) target.Remove<ModifiersWhenSaved>();
+    for (auto& [id, modifiers] : saved)
+        if (GameEntity* target = p_role.game.Find<Indices::Id>(id)) target->ReplaceIfDifferent(std::move(modifiers));
+}
+
+static void Restore(ModifiersContext& p_modifiers, uint32_t p_targetId, const SavedModifier& p_saved) try {
+    const ContextTypes& types = AllTypes().Of("Modifiers");
+    const ComponentNumber effect = types.NumberOf(View(p_saved.Effect));
+    if (effect == NO_NUMBER) throw JsonError(p_saved.Effect.value_or("") + ": is no modifier any more");
+    const AnyComponent values = types[effect]->FromJson(View(p_saved.Values));
+    using Cards::Effects::WeaponInventoryModifier;
+    const Text weapon =
+        values.Is<WeaponInventoryModifier>() ? values.As<WeaponInventoryModifier>().WeaponRef.RuntimeKey() : Text();
+    if (weapon && !Assets::AllCatalogues().Find(*weapon)) return;  // the content has lost it
+    const bool isOfCard = p_saved.Origin == EModifierOrigin::Cards;
+    ModifiersEntity& modifier = p_modifiers.CreateEntity();
+    modifier.Add<Modifier>({p_saved.Origin, p_targetId, isOfCard ? p_targetId : p_saved.CreatorId});
+    modifier.Put(effect, values);
+    modifier.Set<RestoredModifier>(isOfCard);
+} catch (const JsonError& error) {
+    JDebug::LogWarning("Not restored from the backup: " + std::string(error.what()));
+}
+
+void ModifierHelpers::RestoreModifiers(Contexts& p_server) {
+    for (GameEntity& target : p_server.game.GetGroup(AllOf<Id, ModifiersWhenSaved>())) {
+        for (const SavedModifier& saved : target.Get<ModifiersWhenSaved>().Modifiers)
+            Restore(p_server.modifiers, target.Get<Id>().Value, saved);
+        target.Remove<ModifiersWhenSaved>();
+        for (const Stat& stat : AllStats())
+            if (target.Has(stat.Component)) Stack(p_server, target, stat).ApplyTo(target);
+    }
 }
 
 struct AbandonedModifiersDestroyer : DrovSystem {

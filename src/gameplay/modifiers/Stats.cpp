@@ -10,7 +10,6 @@
 #include "data/body/SpeedModifiers.h"
 #include "data/combat/ModifierBackups.h"
 #include "data/meta/CardEffects.h"
-#include "data/meta/RestoredModifier.h"
 #include "gameplay/modifiers/ModifierHelpers.h"
 
 namespace Drovix::Modifiers {
@@ -175,34 +174,6 @@ void Settle<WeaponMagazineCapacity>(GameEntity& p_target, const AnyComponent& p_
     FollowMaximum<WeaponMagazineCapacity>(p_target, p_before, &WeaponMagazine::Current);
 }
 
-template <class TMaximum, class TSaved>
-void NoteMaximum(Contexts& p_role) {
-    for (GameEntity& target : p_role.game.GetGroup(AllOf<Id, TMaximum>())) {
-        const auto maximum = target.Get<TMaximum>().Value;
-        if (ModifierHelpers::GetUnmodified<TMaximum>(p_role, target)->Value != maximum)
-            target.ReplaceIfDifferent<TSaved>({maximum});
-        else
-            target.TryRemove<TSaved>();
-    }
-}
-
-/// Makes one modifier for all that the maximum had. The level doesn't follow: it was saved together with that maximum.
-template <class TMaximum, class TSaved, class TEffect, class TBackup>
-void RestoreMaximum(Contexts& p_server) {
-    for (GameEntity& target : p_server.game.GetGroup(AllOf<Id, TMaximum, TSaved>())) {
-        const Shared<TMaximum> unmodified = target.Share<TMaximum>();
-        const auto maximum = target.Get<TSaved>().Value;
-        ModifiersEntity& modifier = p_server.modifiers.CreateEntity();
-        modifier.Add<Modifier>({EModifierOrigin::Cards, target.Get<Id>().Value, target.Get<Id>().Value});
-        modifier.Add<TEffect>({EModifierOperation::Add, static_cast<float>(maximum - unmodified->Value)});
-        modifier.Add<TBackup>({unmodified});
-        modifier.Add<ModifierOrder>({0});
-        modifier.Set<RestoredModifier>(true);
-        target.Replace<TMaximum>({maximum});
-        target.Remove<TSaved>();
-    }
-}
-
 template <class T, class TBackup, class... TEffects>
 Stat MakeStat() {
     const auto apply = [](GameEntity& p_target, ModifiersEntity& p_modifier) {
@@ -214,17 +185,6 @@ Stat MakeStat() {
     return {NUMBER<In::Game, T>, {NUMBER<In::Modifiers, TEffects>...}, apply, Undo<TBackup>, Settle<T>};
 }
 
-}
-
-void ModifierHelpers::NoteMaxima(Contexts& p_role) {
-    NoteMaximum<Health, HealthWhenSaved>(p_role);
-    NoteMaximum<WeaponMagazineCapacity, MagazineCapacityWhenSaved>(p_role);
-}
-
-void ModifierHelpers::RestoreMaxima(Contexts& p_server) {
-    RestoreMaximum<Health, HealthWhenSaved, HealthModifier, HealthBackup>(p_server);
-    RestoreMaximum<WeaponMagazineCapacity, MagazineCapacityWhenSaved, WeaponMagazineCapacityModifier,
-                   WeaponMagazineCapacityBackup>(p_server);
 }
 
 std::span<const Stat> AllStats() {

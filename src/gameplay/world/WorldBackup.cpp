@@ -115,7 +115,7 @@ private:
 
     void StartWriting() {
         Templates::NoteRemovedComponents(m_role.game);
-        Modifiers::ModifierHelpers::NoteMaxima(m_role);
+        Modifiers::ModifierHelpers::NoteModifiers(m_role);
         NoteTemplates(m_role.game, m_templates);
         // Changes are marked on their entities, so the mirror costs nothing between two backups.
         if (!m_backupData) m_backupData.emplace(m_role, m_templates);
@@ -265,7 +265,7 @@ void LoadBackup(Contexts& p_server) {
     });
     RemoveRemains(p_server.game);
     RemoveWhatContentLacks(p_server.game);
-    Modifiers::ModifierHelpers::RestoreMaxima(p_server);
+    Modifiers::ModifierHelpers::RestoreModifiers(p_server);
     FollowTemplates(p_server, former);
     ShieldPlayers(p_server.game);
 }

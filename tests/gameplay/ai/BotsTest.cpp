@@ -1,5 +1,6 @@
 // Tests what a bot does besides fighting, with the game's own behaviour tree.
 #include "core/assets/AssetsExtensions.h"
+#include "data/ai/Stalemate.h"
 #include "data/avatars/Animation.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Revive.h"
@@ -7,7 +8,6 @@
 #include "data/meta/Loots.h"
 #include "data/realm/PointOfInterest.h"
 #include "data/world/Matchmaking.h"
-#include "gameplay/ai/arena/Stalemate.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "tests/gameplay/ai/Duel.h"
@@ -224,8 +224,8 @@ TEST_F(ABot, ShootsAtTheCoreFromAfarWhenNoBuildingHasSufferedForLong) {
         return Within(3, [&] { return core.Get<CurrentHealth>().Value < core.Get<Health>().Value; });
     };
     EXPECT_FALSE(isHitFromAfar());
-    auto& seconds = Arena.Server().State<Arena::Stalemate>().Seconds;
-    seconds.resize(120, seconds.back());
+    match.Change<Arena::Stalemate>(
+        [](auto& p_stalemate) { p_stalemate.Seconds.resize(120, p_stalemate.Seconds.back()); });
     EXPECT_TRUE(isHitFromAfar());
 }
 

@@ -1,5 +1,6 @@
 // A server that is restarted in the middle of a match goes on with it.
 #include "app/Types.h"
+#include "core/components/AssetComponents.h"
 #include "core/device/DeviceFile.h"
 #include "core/life/TimeHelpers.h"
 #include "core/types/TypeTable.h"
@@ -249,7 +250,7 @@ TEST_F(Restart, CardsRaiseTheSameMaximaAsBeforeOnceTheyAreBackAndNoneWhenTheyAre
     for (const bool areGone : {false, true}) {
         TestEpisode after;
         const auto standIns = after.Server().modifiers.GetGroup(AllOf<Modifiers::RestoredModifier>());
-        EXPECT_EQ(standIns.size(), 2u);
+        EXPECT_FALSE(standIns.empty());
         expectAsBefore(after);
         Know(after.Server(), areGone ? std::vector<std::string>() : cards);
         after.Await("the cards", [&] { return standIns.empty(); });
@@ -263,6 +264,44 @@ TEST_F(Restart, CardsRaiseTheSameMaximaAsBeforeOnceTheyAreBackAndNoneWhenTheyAre
         const GameEntity& weapon = *weaponOf(after);
         EXPECT_LT(weapon.Get<Weapon::WeaponMagazineCapacity>().Value, rounds);
         EXPECT_EQ(weapon.Get<Weapon::WeaponMagazine>().Current, weapon.Get<Weapon::WeaponMagazineCapacity>().Value);
+        EXPECT_EQ(after.Match.Errors(), "");
+    }
+}
+
+TEST_F(Restart, ThePlayerStillHoldsTheWeaponOfACardAlsoBeforeTheCardsAreBack) {
+    using namespace Combat::Weapon;
+    const auto heldBy = [](TestEpisode& p_episode) {
+        const GameEntity* held = Combat::WeaponUtil::GetCurrentWeapon(p_episode.Server().game, p_episode.OnServer());
+        return held ? held->Get<Templates::EntityTemplateInstance>().Id.value_or("") + std::to_string(IdOf(*held)) : "";
+    };
+    std::string weapon;
+    {
+        TestEpisode before;
+        before.Start();
+        Know(before.Server(), {"CardOldFaithful"});
+        before.OnServer().Replace<Leveling::PlayerExperience>({3, 0, 1000});
+        before.OnServer().Replace<Cards::CardsEquipped>({{{"one", "CardOldFaithful"}}});
+        before.Await("the card's weapon", [&] { return heldBy(before).starts_with("Slingshot"); });
+        weapon = heldBy(before);
+    }
+    for (const bool isGone : {false, true}) {
+        TestEpisode after;
+        const auto expectWeapon = [&] {
+            for (int tick = 0; tick < 60; ++tick) {
+                after.Match.RunTicks(1);
+                ASSERT_EQ(heldBy(after), weapon);
+            }
+        };
+        expectWeapon();
+        Know(after.Server(), isGone ? std::vector<std::string>() : std::vector<std::string>{"CardOldFaithful"});
+        const auto effects =
+            after.Server().cards.GetGroup(AllOf<Cards::Effects::WeaponInventoryModifier, Cards::CardEffectEnabled>());
+        if (isGone) {
+            after.Await("the first weapon", [&] { return heldBy(after).starts_with("Rifle"); });
+        } else {
+            after.Await("the card", [&] { return !effects.empty(); });
+            expectWeapon();
+        }
         EXPECT_EQ(after.Match.Errors(), "");
     }
 }

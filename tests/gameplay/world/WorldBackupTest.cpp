@@ -125,30 +125,25 @@ TEST_F(WorldBackupTest, NobodyGetsTheIdOfAnEntityThatDiedShortlyBeforeTheRestart
         TestMatch ending({ETarget::Server});
         ending.Server().dB.ReplaceUnique<Worlds::WorldInfos>({});
         ending.RunTicks();
-        GameContext& game = ending.Server().game;
-        GameEntity& mortal = game.CreateEntity();
-        game.CreateEntity().Add<Health>({1});
+        GameEntity& mortal = ending.Server().game.CreateEntity();
         dead = IdOf(mortal);
-        game.Destroy(mortal);
+        ending.Server().game.Destroy(mortal);
+        ending.RunTicks();
     }
     TestMatch next({ETarget::Server});
     EXPECT_GT(IdOf(next.Server().game.CreateEntity()), dead);
 }
 
 TEST_F(WorldBackupTest, NobodyGetsIdZeroWhenTheIdsOfAnOldWorldBeginAgain) {
-    constexpr uint32_t LAST = IdGenerator<In::Game, 0>::MAX - 1;
     {
         TestMatch ending({ETarget::Server});
         ending.Server().dB.ReplaceUnique<Worlds::WorldInfos>({});
         ending.RunTicks();
-        GameEntity& last = ending.Server().game.CreateEntity();
-        last.Add<Health>({1});
-        last.Replace<Id>({LAST});
+        ending.Server().game.ReplaceUnique<LastId>({IdGenerator<In::Game, 0>::MAX - 1});
     }
     TestMatch next({ETarget::Server});
     GameContext& game = next.Server().game;
-    ASSERT_TRUE(game.Find<Indices::Id>(LAST));
-    game.CreateEntity();
+    EXPECT_LT(IdOf(game.CreateEntity()), 100u);
     EXPECT_FALSE(game.Find<Indices::Id>(0)) << "0 means that there is no entity";
 }
 
@@ -288,9 +283,7 @@ TEST_F(WorldBackupTest, RestoredThingsFollowTheirTemplateButForWhatHappenedToThe
         if (!entity.contains("WeaponMagazine")) continue;
         age(entity);
         if (entity["WeaponMagazine"]["Current"] == capacity.Value) entity["WeaponMagazine"]["Current"] = 99;
-        if (!entity.contains("MagazineCapacityWhenSaved")) continue;
-        entity["MagazineCapacityWhenSaved"]["Value"] = 99 + 10;
-        entity["WeaponMagazine"]["Current"] = 99 + 9;
+        if (entity.contains("ModifiersWhenSaved")) entity["WeaponMagazine"]["Current"] = 99 + 9;
     }
     WriteDeviceFile(File, world.dump());
 

@@ -8,13 +8,13 @@
 #include "core/math/Vectors.h"
 #include "core/systems/Scheduled.h"
 #include "data/ai/Arena.h"
+#include "data/ai/Stalemate.h"
 #include "data/combat/Damage.h"
 #include "data/combat/Health.h"
 #include "data/realm/Realms.h"
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
 #include "gameplay/ai/arena/ArenaUtil.h"
-#include "gameplay/ai/arena/Stalemate.h"
 
 namespace Drovix::Arena {
 
@@ -128,13 +128,12 @@ struct BuildingWeakener : DrovSystem {
         if (!exploring) return;
         const auto& config = Config().Unique<ArenaConfigComponent>();
         const float minutes = std::floor(exploring->Seconds() / 60);
-        Stalemate& stalemate = Role().State<Stalemate>();
+        GameEntity& episode = *Game().UniqueEntity<Episodes::Episode>();
         if (*exploring < config.StalemateStart)
-            stalemate.Seconds.clear();
+            episode.TryRemove<Stalemate>();
         else
-            NoteHealth(p_buildings, config.StalemateLoss, stalemate.Seconds);
-        const float dull = stalemate.Seconds.size() - config.StalemateDelay.Seconds();
-        stalemate.HasBegun = dull >= 0;
+            NoteHealth(p_buildings, config, episode);
+        const float dull = episode.GetOrDefault<Stalemate>().Seconds.size() - config.StalemateDelay.Seconds();
 
         const float ofTurret = *exploring < config.FirstTurretDuration ? config.FirstTurretDamage : 1;
         const float ofCore = config.FirstCoreDamage + minutes * config.CoreDamageGrowth;
@@ -147,9 +146,9 @@ struct BuildingWeakener : DrovSystem {
 
 private:
     /// Adds the present health to the past seconds, and forgets those before the last loss.
-    void NoteHealth(GameEntities p_buildings, float p_loss, std::vector<Stalemate::Shares>& p_past) {
+    void NoteHealth(GameEntities p_buildings, const ArenaConfigComponent& p_config, GameEntity& p_episode) {
         const auto factions = FindFactions(Game());
-        if (!factions) return p_past.clear();
+        if (!factions) return;
         constexpr float FALLEN = -1;  // that is a loss, however little health was left
         Stalemate::Shares now;
         now.fill(FALLEN);
@@ -161,11 +160,18 @@ private:
             now[place + (isOfFirst ? 0 : LANES_COUNT + 1)] = share > 0 ? share : FALLEN;
         }
         const auto isLikeNow = [&](const Stalemate::Shares& p_then) {
-            return std::ranges::equal(p_then, now, [&](float p_old, float p_new) { return p_old - p_new < p_loss; });
+            return std::ranges::equal(p_then, now,
+                                      [&](float p_old, float p_new) { return p_old - p_new < p_config.StalemateLoss; });
         };
         // Look for losses in each tick: a whole attack can destroy a weakened core within a second.
-        p_past.erase(p_past.begin(), std::ranges::find_if(p_past, isLikeNow));
-        if (TimeHelpers::Now(Role()) % 30 == 0) p_past.push_back(now);
+        const auto& past = p_episode.GetOrDefault<Stalemate>().Seconds;
+        const auto firstAlike = std::ranges::find_if(past, isLikeNow);
+        const bool isNextSecond = TimeHelpers::Now(Role()) % 30 == 0;
+        if (firstAlike == past.begin() && !isNextSecond) return;
+        Stalemate next{{firstAlike, past.end()}};
+        if (isNextSecond) next.Seconds.push_back(now);
+        next.HasBegun = next.Seconds.size() >= p_config.StalemateDelay.Seconds();
+        p_episode.Replace(std::move(next));
     }
 };
 

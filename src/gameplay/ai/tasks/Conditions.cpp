@@ -2,6 +2,7 @@
 #include "core/views/DrovPhysics.h"
 #include "data/ai/AIState.h"
 #include "data/ai/Arena.h"
+#include "data/ai/Stalemate.h"
 #include "data/avatars/Animation.h"
 #include "data/body/Controls.h"
 #include "data/body/Players.h"
@@ -12,7 +13,6 @@
 #include "data/world/Factions.h"
 #include "gameplay/ai/aggro/AIMemory.h"
 #include "gameplay/ai/arena/ArenaUtil.h"
-#include "gameplay/ai/arena/Stalemate.h"
 #include "gameplay/ai/bots/PlayerBotUtility.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
 #include "gameplay/ai/tasks/TaskBases.h"
@@ -437,7 +437,7 @@ FIELDS(IsTurnToAttack, FirstTurn, Length, Growth, Longest)
 
 /// True when no building has suffered for long: see Arena::Stalemate.
 struct IsStalemate : ConditionTaskEntity {
-    bool OnCheck() override { return Role().State<Arena::Stalemate>().HasBegun; }
+    bool OnCheck() override { return Game().UniqueOrDefault<Arena::Stalemate>().HasBegun; }
 };
 FIELDS(IsStalemate)
 
