@@ -326,21 +326,22 @@ void CheckSectors(const RealmDesign& p_design, const std::vector<Engine::Terrain
     }
 }
 
-/// Chests and cores come and go, but no figure may walk through one. The lid is enough: nobody fits below it.
+/// Chests, cores and turrets come and go, but no figure may walk through one. The lid is enough: nobody fits below it.
 void AddLids(const std::vector<GameDesignComponent>& p_components, Engine::Ground& p_ground,
              Engine::Mesh& p_obstacles) {
-    constexpr Vector3 CHEST{0.6f, 0.9f, 0.4f}, CORE{2, 0.9f, 2};
+    constexpr Vector3 CHEST{0.6f, 0.9f, 0.4f}, BUILDING{2, 0.9f, 2};
     constexpr Vector3 CORNERS[] = {{-1, 1, -1}, {-1, 1, 1}, {1, 1, 1}, {1, 1, -1}};
     for (const GameDesignComponent& component : p_components) {
         AddLids(component.Children, p_ground, p_obstacles);
-        const bool isCore = component.Kind == EDesignKind::CoreSpawnerGD;
-        if (!isCore && component.Kind != EDesignKind::PoILootContainerSpawnerGD) continue;
+        const bool isBuilding =
+            component.Kind == EDesignKind::CoreSpawnerGD || component.Kind == EDesignKind::TurretSpawnerGD;
+        if (!isBuilding && component.Kind != EDesignKind::PoILootContainerSpawnerGD) continue;
         const auto first = static_cast<int32_t>(p_obstacles.Vertices.size());
         for (const int32_t corner : {0, 1, 2, 0, 2, 3}) p_obstacles.Indices.push_back(first + corner);
         const Vector3 place = p_ground.At(component.At).Position;
         const Quaternion facing = Quaternion::FromAxisAngle(UP, component.Facing);
         for (const Vector3 corner : CORNERS)
-            p_obstacles.Vertices.push_back(place + facing * Scale(corner, isCore ? CORE : CHEST));
+            p_obstacles.Vertices.push_back(place + facing * Scale(corner, isBuilding ? BUILDING : CHEST));
     }
 }
 

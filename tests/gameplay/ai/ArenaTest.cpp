@@ -1,9 +1,12 @@
 #include <gmock/gmock.h>
 
 #include "core/assets/AssetsExtensions.h"
+#include "data/body/PlayerController.h"
+#include "data/body/TransformCommands.h"
 #include "data/combat/Damage.h"
 #include "data/combat/Revive.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "net/inputs/InputService.h"
 #include "tests/gameplay/ai/TestArena.h"
 
 namespace Drovix::Arena {
@@ -99,6 +102,35 @@ TEST(Arena, BuildingsGetWeakerUntilOneHasSuffered) {
     EXPECT_GT(damageAfter(150), 3 * usual);
     lose(0.11f);
     EXPECT_LT(damageAfter(1), 2 * usual);
+}
+
+/// The stone of a turret is wider than the part that shots hit.
+TEST(Arena, NobodyStepsIntoATurretAndShotsHitIt) {
+    TestArena arena(1, 0);
+    GameEntity& player = arena.OnServer();
+    player.Replace<Immortal>({});
+    for (const GameEntity& turret : arena.Game().GetGroup(AllOf<Turret>())) {
+        if (turret.Get<Turret>().LaneIndex != 1) continue;
+        const Vector3 place = PlaceOf(turret), before = place + Vector3{0, 0.3f, -6};
+        CreateCommand<Transforms::Teleport>(arena.Server(), {before, Quaternion::IDENTITY}, IdOf(player));
+        arena.Await("the way", [&] { return Distance(PlaceOf(player), before) < 1; });
+        if (!Combat::CombatUtility::AreOfOneFaction(player, turret)) {
+            const auto [eyes, gaze] = Combat::CombatUtility::GetEyesWorldTransform(arena.Server(), player);
+            const Vector3 way = Combat::CombatUtility::GetBodyWorldPosition(arena.Server(), turret) - eyes;
+            const Combat::CombatUtility::ShootInfo aim{eyes, way.Normalized()};
+            EXPECT_EQ(Combat::CombatUtility::CheckCollision(arena.Server(), player, aim, 10).Target, &turret);
+        }
+        float nearest = INFINITY;
+        for (int tick = 0; tick < 90; ++tick) {
+            CreateInput<Controls::JoystickPosition>(arena.Match.Client(), {{0, 1}});
+            arena.Match.RunTicks();
+            const Vector3 way = place - PlaceOf(player);
+            nearest = std::min(nearest, std::hypot(way.X, way.Z));
+        }
+        EXPECT_GT(nearest, 2.7f);
+        EXPECT_LT(nearest, 3);
+    }
+    EXPECT_EQ(arena.Match.Errors(), "");
 }
 
 TEST(Arena, AWaveThatMeetsNobodyBringsDownTurretAndCore) {

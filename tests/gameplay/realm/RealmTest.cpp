@@ -76,11 +76,15 @@ TEST(Realm, PlacesWhatAMatchNeedsWhereItCanBeWalkedTo) {
     const auto check = [&](const GameEntity& p_entity, Vector3 p_place) {
         const std::string& id = *p_entity.Get<Drovix::GD::GdId>().Value;
         const Vector3 off = mesh.Nearest(p_place).value_or(Vector3{}) - p_place;
-        const bool isChest = p_entity.Has<PoILootContainerSpawner>(), isCore = p_entity.Has<Arena::CoreSpawner>();
-        // One walks around chests and cores.
-        EXPECT_LT(Vector2(off.X, off.Z).Length(), isCore ? 3 : isChest ? 1.5f : 0.5f) << id << " stands in something";
-        if (isChest) {
-            EXPECT_GT(Vector2(off.X, off.Z).Length(), 0.7f) << id << " would be walked through";
+        // One walks around chests, cores and turrets.
+        const bool isChest = p_entity.Has<PoILootContainerSpawner>();
+        const bool isBuilding = p_entity.Has<Arena::CoreSpawner>() || p_entity.Has<Arena::TurretSpawner>();
+        EXPECT_LT(Vector2(off.X, off.Z).Length(), isBuilding ? 3
+                                                  : isChest  ? 1.5f
+                                                             : 0.5f)
+            << id << " stands in something";
+        if (isChest || isBuilding) {
+            EXPECT_GT(Vector2(off.X, off.Z).Length(), isChest ? 0.7f : 2) << id << " would be walked through";
         }
         EXPECT_EQ(mesh.FindPath({160, LEVEL + 1, 160}, p_place).State, Engine::NavPath::EState::Complete) << id;
     };
