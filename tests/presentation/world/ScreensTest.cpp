@@ -3,6 +3,7 @@
 #include "data/backend/RecordCache.h"
 #include "data/meta/Cards.h"
 #include "data/meta/CardsConfig.h"
+#include "data/meta/CardsUI.h"
 #include "data/meta/Progression.h"
 #include "data/ui/Menus.h"
 #include "presentation/world/Standing.h"
@@ -65,6 +66,25 @@ TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
     EXPECT_TRUE(Shows("Cancel"));
     EXPECT_FALSE(press(full - 1));
     EXPECT_FALSE(press(full - 1));
+}
+
+TEST_F(Screens, AnIncompleteDeckKeepsThePlayerInItsMenuUntilTheTeamWaitsForAMatch) {
+    const size_t full = Client.config.Unique<Cards::CardsConfigComponent>().DeckSize;
+    const uint32_t me = IdOf(Game.OnServer(ME));
+    GameEntity* deck = Game.Server().game.Find<Indices::CardsDeck>(me);
+    if (!deck) deck = &Game.Server().game.CreateEntity();
+    deck->Replace<Cards::CardsCollection>({me, std::vector<Cards::CardInstance>(full)});
+    deck->Replace<Cards::CardsDeck>({me});
+    Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
+    Client.dB.ReplaceUnique<DB::Cards::CardTemplatesList>({});
+    Hold({EKey::K});
+    const auto isOpen = [&] { return Client.uI.HasUnique<Cards::UI::CardsCollectionMenu>(); };
+    Tap("Back");
+    EXPECT_TRUE(isOpen());
+    Game.Server().game.Find<Indices::Id>(IdOf(*Standing::Team(Client)))->Add<InWaitingLine>({});
+    RunTicks(15);
+    Tap("Back");
+    EXPECT_FALSE(isOpen());
 }
 
 TEST_F(Screens, TheCharacterTakesATeamIntoTheLineAndOut) {

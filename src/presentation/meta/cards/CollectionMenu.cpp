@@ -125,9 +125,13 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         if (shelf != m_shown) SetCards(shelf);
         if (tab == Deck) RemoveUnknownCards(*user);
         ShowSizes(*user);
+        for (const auto* button : {&m_remove, &m_add, &m_addFromInfo}) (*button)->SetInteractable(MayEdit());
+    }
+
+    /// A team that waits for its match keeps its decks.
+    bool MayEdit() const {
         const GameEntity* team = Standing::Team(Role());
-        const bool mayEdit = !team || !Standing::WantsToPlay(*team);
-        for (const auto* button : {&m_remove, &m_add, &m_addFromInfo}) (*button)->SetInteractable(mayEdit);
+        return !team || !Standing::WantsToPlay(*team);
     }
 
     /// None while the server reads the cards again.
@@ -231,7 +235,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     void TryToClose() {
         if (m_toAdd) return EndReplace();
         const std::optional<Holdings> user = UserCards();
-        if (!user || user->InDeck.size() == DeckSize() || user->Owned.size() < DeckSize())
+        if (!user || user->InDeck.size() == DeckSize() || user->Owned.size() < DeckSize() || !MayEdit())
             return Send<Users::UI::Inputs::BackToPreviousMenu>();
         if (!m_warning->IsPlaying()) m_warning->Play();
     }
