@@ -382,6 +382,14 @@ TEST_F(ArmedPlayer, IsShownTheSideFromWhichAHitCame) {
     }
 }
 
+TEST_F(ArmedPlayer, SeesTheSideOfAHitAllTheTimeThatHitsFollow) {
+    for (int tick = 0; tick < 60; ++tick, RunTicks(1)) {
+        if (tick % 20 == 0)
+            Combat::CombatUtility::ApplyDamage(Match.Server(), 0, IdOf(OnServer()), {5, EHitPartMask::Body}, {}, RIGHT);
+        ASSERT_TRUE(tick < 15 || Element("HitIndicator").Find<Engine::CanvasGroup>()->Alpha() == 1) << tick;
+    }
+}
+
 TEST_F(ArmedPlayer, TurnsThroughNorthWithoutAJerkOfTheWeapon) {
     const Object& sway = *Engine::FindPart(ObjectOf(*this, *HeldIn(Client, 0)), "Sway");
     Place(0, {}, 359.5f);

@@ -61,7 +61,7 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken, Kn
             m_directionAngle = std::atan2(p_direction.X, -p_direction.Z) * RADIANS_TO_DEGREES;
             m_arc->Show();
         }
-        Later(Get().OverlayDuration, [this] { Hide(); });
+        m_hiding.Start(Engine::CallAfter(Get().OverlayDuration, [this] { Hide(); }));
     }
     void Hide() {
         m_borders->Hide();
@@ -81,6 +81,7 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken, Kn
     Part<Drovix::UI::DisplayBehaviour> m_borders{*this, "HitBorders"};
     OptionalPart<Drovix::UI::DisplayBehaviour> m_arc{*this, "HitIndicator"};
     OptionalPart<CanvasGroup> m_hitIndicator{*this, "HitIndicator"};
+    Views::LinkedRoutine m_hiding{*this};  // each hit starts it again
     float m_directionAngle = 0;
 };
 
