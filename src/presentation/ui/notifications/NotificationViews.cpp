@@ -99,6 +99,7 @@ FIELDS(NotificationOverlaySettings, RiseInMenus)
 class NotificationOverlayView final : public UIView<NotificationOverlaySettings> {
     void OnAwake() override { m_rest = Place().AnchoredPosition().Y; }
     void OnLateUpdate() override {
+        if (!IsLinked()) return;
         const bool isInMenu = IsMenuOpen(Role().uI);
         Place().SetAnchoredY(m_rest + (isInMenu ? Get().RiseInMenus : 0));
         const Engine::Object& group = Place().Owner();
