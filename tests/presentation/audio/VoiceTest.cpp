@@ -95,6 +95,9 @@ TEST_F(VoiceChat, IsSilentForTheOtherFactionAndUnderEachMute) {
     Mute(1, 0, true);
     EXPECT_EQ(Level(HeardBy(1)), 0);
     EXPECT_TRUE(TestPlayers::Find(Match.Client(1), 0)->Get<VoiceChatParticipant>().IsLocalMuted);
+    TestMatch next;
+    EXPECT_TRUE(next.Client().network.Unique<LocalMutes>().UserIds.Contains(TestPlayers::NameOf(0)))
+        << "the device has forgotten it at the next start";
     Mute(1, 0, false);
     EXPECT_GT(Level(HeardBy(1)), 0.1f);
 

@@ -64,14 +64,31 @@ struct RadioFilterInitializer : AVoiceSystem {
     }
 };
 
+/// The device remembers the muted users, one in a line.
+constexpr const char* MUTED_USERS_KEY = "Voice.MutedUsers";
+
+static LocalMutes ReadLocalMutes() {
+    LocalMutes mutes;
+    std::istringstream lines(SettingsStore::GetString(MUTED_USERS_KEY));
+    for (std::string user; std::getline(lines, user);) mutes.UserIds.Add(user);
+    return mutes;
+}
+
+static void KeepLocalMutes(const LocalMutes& p_mutes) {
+    std::string lines;
+    for (const Text& user : p_mutes.UserIds) lines.append(View(user)).append("\n");
+    SettingsStore::SetString(MUTED_USERS_KEY, lines);
+}
+
 struct VoiceLocalMuteHandler : CommandHandler<VoiceLocalMute> {
     void Handle(const VoiceLocalMute& p_mute, const Command&) override {
         const GameEntity* player = LocalPlayerOf(Game());
         if (player && player->Has<UserRef>() && player->Get<UserRef>().UserID == p_mute.UserId)
             return Network().Set<LocalPlayerMuted>(p_mute.Value);
         LocalMutes mutes = Network().UniqueOrDefault<LocalMutes>();
-        if (p_mute.Value ? mutes.UserIds.Add(p_mute.UserId) : mutes.UserIds.Remove(p_mute.UserId))
-            Network().ReplaceUnique(std::move(mutes));
+        if (!(p_mute.Value ? mutes.UserIds.Add(p_mute.UserId) : mutes.UserIds.Remove(p_mute.UserId))) return;
+        KeepLocalMutes(mutes);
+        Network().ReplaceUnique(std::move(mutes));
     }
 };
 
@@ -106,7 +123,7 @@ private:
 struct LocalMutesApplier : DrovSystem {
     static constexpr auto Whom = AllOf<VoiceChannel, VoiceChannelAudioConnected>();
     void Initialize() {
-        if (!Network().HasUnique<LocalMutes>()) Network().SetUnique<LocalMutes>({});
+        if (!Network().HasUnique<LocalMutes>()) Network().SetUnique(ReadLocalMutes());
     }
     bool IsReady() const { return Network().HasUnique<LocalMutes>(); }
     void Update(NetworkEntity& p_channel) {
