@@ -53,8 +53,8 @@ void CardControls::StopFollowing() {
 }
 
 /// A critically damped spring turns the card back until it is flat.
-void CardControls::Tilt::Step(float p_pixels, const CardPhysicsAxisInfo& p_info, float p_seconds) {
-    Degrees = Clamp(Degrees + p_pixels * p_info.ForceMultiplier, p_info.MinDegrees, p_info.MaxDegrees);
+void CardControls::Tilt::Step(float p_way, const CardPhysicsAxisInfo& p_info, float p_seconds) {
+    Degrees = Clamp(Degrees + p_way * p_info.ForceMultiplier, p_info.MinDegrees, p_info.MaxDegrees);
     const float stiffness = 2 / std::max(p_info.RestSeconds * 0.1f, 1e-4f), decay = std::exp(-stiffness * p_seconds);
     const float push = (Speed + stiffness * Degrees) * p_seconds;
     Speed = (Speed - stiffness * push) * decay;
@@ -71,8 +71,9 @@ void CardControls::OnUpdate() {
     const Vector3 old = Owner().WorldPosition();
     const Vector2 place = m_finger->Position + m_grip;
     Owner().SetWorldPosition({place.X, place.Y, 0});
-    m_pitch.Step(place.Y - old.Y, Get().PitchInfo, FrameSeconds());
-    m_roll.Step(old.X - place.X, Get().RollInfo, FrameSeconds());
+    const float scale = Ensure<Canvas>(Owner()).ScaleFactor();
+    m_pitch.Step((place.Y - old.Y) / scale, Get().PitchInfo, FrameSeconds());
+    m_roll.Step((old.X - place.X) / scale, Get().RollInfo, FrameSeconds());
     const float across = Clamp(place.X / Screen::Size().X, 0, 1);
     Owner().SetLocalRotation(Quaternion::FromEuler(
         {m_pitch.Degrees, m_roll.Degrees, -Lerp(Get().ZRotation.Min, Get().ZRotation.Max, across)}));

@@ -42,7 +42,7 @@ public:
 private:
     struct Tilt {
         float Degrees = 0, Speed = 0;
-        void Step(float p_pixels, const CardPhysicsAxisInfo& p_info, float p_seconds);
+        void Step(float p_way, const CardPhysicsAxisInfo& p_info, float p_seconds);
     };
     void OnEnable() override;
     void OnDisable() override;

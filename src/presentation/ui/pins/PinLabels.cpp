@@ -82,7 +82,7 @@ private:
 
 struct PinLabelRanges {
     float ExtremeCloseRange = 0, CloseRange = 0, MediumRange = 0, LongRange = 0;  ///< where each range ends
-    float ScreenCenterRadius = 0;                                                 ///< pixels
+    float ScreenCenterRadius = 0;  ///< pixels of a screen that is 720 high
 };
 FIELDS(PinLabelRanges, ExtremeCloseRange, CloseRange, MediumRange, LongRange, ScreenCenterRadius)
 
@@ -133,7 +133,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         if (!weapon || !weapon->Is<Combat::Weapon::WeaponAiming>()) return false;
         const Vector3 place = Owner().WorldPosition();
         return Vector2{place.X - Screen::Width() / 2.f, place.Y - Screen::Height() / 2.f}.Length() <
-               Get().ScreenCenterRadius;
+               Get().ScreenCenterRadius * Screen::Height() / 720;
     }
 
     std::optional<double> m_lastHidden;  // when the name last had no room

@@ -117,7 +117,8 @@ RadialMenuElementView* RadialMenu::ElementInDirection() const {
 }
 
 void RadialMenu::OnFingerMoved(Finger& p_finger) {
-    const Vector2 way = p_finger.Position - p_finger.StartPosition;
+    const auto& rect = Ensure<RectTransform>(Owner());
+    const Vector2 way = rect.ToLocal(p_finger.Position) - rect.ToLocal(p_finger.StartPosition);
     m_curAngle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES;
     m_curDist = way.Length();
     if (RadialMenuElementView* element = ElementInDirection(); element != m_highlighted.Get()) {
@@ -125,8 +126,8 @@ void RadialMenu::OnFingerMoved(Finger& p_finger) {
         m_highlighted = m_curDist > m_maxDistance ? element : nullptr;
         if (m_highlighted) m_highlighted->SetHighlight(true);
     }
-    const Vector2 size = Ensure<RectTransform>(Owner()).Size();
-    Vector2 shift{size.X * way.X / Screen::Width(), size.Y * way.Y / Screen::Height()};
+    const Vector2 moved = p_finger.Position - p_finger.StartPosition;
+    Vector2 shift{rect.Size().X * moved.X / Screen::Width(), rect.Size().Y * moved.Y / Screen::Height()};
     if (const float most = m_maxDistance * 0.6f; shift.Length() > most) shift = shift.Normalized() * most;
     if (m_knob) m_knob->SetLocalPosition(m_fingerPosOrigin + Vector3{shift.X, shift.Y, 0});
 }

@@ -72,7 +72,7 @@ private:
 
 struct RadialMenuSettings {
     Times::Duration FadeAnimDuration{4};
-    float FingerMaxTravelDistCoef = 0.25f;  ///< the dead zone in pixels, as a share of its width
+    float FingerMaxTravelDistCoef = 0.25f;  ///< the dead zone, as a share of its width
     PartName FingerPosFeedback = "Knob";
     float Space = 55;
 };

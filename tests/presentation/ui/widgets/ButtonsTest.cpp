@@ -160,25 +160,30 @@ TEST(RadialMenu, BordersOfSectors) {
         EXPECT_EQ(DirectionOf(angle), direction) << angle;
 }
 
-TEST(RadialMenu, SelectsWhereTheFingerIsLiftedBeyondTheDeadZone) {
+TEST(RadialMenu, SelectsWhereTheFingerIsLiftedBeyondTheDeadZoneOnEachMonitor) {
     TestScreen screen(R"({"Is": "RadialPhrases", "Name": "Menu"})");
     RadialMenu& menu = screen.Get<RadialMenu>("Menu");
     const std::pair<std::vector<Vector2>, int> cases[] = {
         {{}, -1}, {{{0, 80}}, 2}, {{{80, 0}, {30, 0}}, -1}, {{{-60, -60}}, 5}};
-    for (const auto& [ways, expected] : cases) {
-        std::optional<RadialMenuElementView*> selected;
-        screen.Touch(ON);
-        menu.Enable(*Touches::Fingers()[0],
-                    [&](RadialMenuElementView* p_element) { selected = p_element, menu.Disable(); });
-        for (const Vector2 way : ways) screen.Touch(ON + way);
-        screen.Touch(OFF, 1), screen.Lift(1);
-        screen.Run(0.3f);
-        RadialMenuElementView* element = expected < 0 ? nullptr : menu.Elements()[expected];
-        if (element) {
-            EXPECT_EQ(element->Owner().Find<Image>()->GetColor(), element->Get().SelectedColor);
+    for (const int32_t scale : {1, 3}) {
+        const Replaced monitor = OnScreen({1280 * scale, 720 * scale});
+        const Vector2 on = ON * static_cast<float>(scale);
+        screen.Run();
+        for (const auto& [ways, expected] : cases) {
+            std::optional<RadialMenuElementView*> selected;
+            screen.Touch(on);
+            menu.Enable(*Touches::Fingers()[0],
+                        [&](RadialMenuElementView* p_element) { selected = p_element, menu.Disable(); });
+            for (const Vector2 way : ways) screen.Touch(on + way * static_cast<float>(scale));
+            screen.Touch(OFF, 1), screen.Lift(1);
+            screen.Run(0.3f);
+            RadialMenuElementView* element = expected < 0 ? nullptr : menu.Elements()[expected];
+            if (element) {
+                EXPECT_EQ(element->Owner().Find<Image>()->GetColor(), element->Get().SelectedColor);
+            }
+            screen.Lift();
+            EXPECT_EQ(selected, std::optional(element)) << "scale " << scale;
         }
-        screen.Lift();
-        EXPECT_EQ(selected, std::optional(element));
     }
 }
 
