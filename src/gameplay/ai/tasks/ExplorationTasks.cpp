@@ -32,7 +32,7 @@ struct GetNearLootContainer : InstantTask {
     EntityParameter TargetEntity;
     Parameter<Vector3> TargetPosition;
     int32_t AmountToRand = 1;
-    int32_t MaxDistance = 2000;
+    Parameter<float> MaxDistance = 2000;
 
     bool Act() override {
         const Vector3 centre = TargetEntity.IsBound()     ? PlaceOf(TargetEntity->Get())
@@ -41,7 +41,7 @@ struct GetNearLootContainer : InstantTask {
         const auto distanceOf = [&](const GameEntity* p_one) { return Distance(centre, p_one->Get<Position>().Value); };
         Engine::PooledVector<GameEntity*> near;
         for (GameEntity& one : Game().GetGroup(CLOSED_CONTAINERS))
-            if (distanceOf(&one) < MaxDistance && !std::ranges::count(*VisitedLootContainers, EntityHandle(one)))
+            if (distanceOf(&one) < *MaxDistance && !std::ranges::count(*VisitedLootContainers, EntityHandle(one)))
                 near.push_back(&one);
         if (near.empty() || AmountToRand < 1) return false;
         std::ranges::stable_sort(near, {}, distanceOf);
@@ -57,10 +57,10 @@ FIELDS(GetNearLootContainer, LootContainerPosition, LootContainer, VisitedLootCo
 /// Marks containers that are farther away as visited.
 struct ExcludeNearLootContainers : InstantTask {
     EntityList VisitedLootContainers;
-    int32_t MaxDistance = 500;
+    Parameter<float> MaxDistance = 500;
     bool Act() override {
         for (GameEntity& one : Game().GetGroup(CLOSED_CONTAINERS))
-            if (Distance(Place(), PlaceOf(&one)) > MaxDistance) AddOnce(VisitedLootContainers, one);
+            if (Distance(Place(), PlaceOf(&one)) > *MaxDistance) AddOnce(VisitedLootContainers, one);
         return true;
     }
 };
