@@ -2,6 +2,7 @@
 #include <cmath>
 #include <deque>
 #include <map>
+#include <set>
 
 #include "core/assets/Catalogues.h"
 #include "core/base/JDebug.h"
@@ -132,7 +133,8 @@ void ModifierHelpers::NoteModifiers(Contexts& p_role) {
         if (GameEntity* target = p_role.game.Find<Indices::Id>(id)) target->ReplaceIfDifferent(std::move(modifiers));
 }
 
-static void Restore(ModifiersContext& p_modifiers, uint32_t p_targetId, const SavedModifier& p_saved) try {
+/// Throws a JsonError when the modifier doesn't fit this version of the program.
+static void Restore(ModifiersContext& p_modifiers, uint32_t p_targetId, const SavedModifier& p_saved) {
     const ContextTypes& types = AllTypes().Of("Modifiers");
     const ComponentNumber effect = types.NumberOf(View(p_saved.Effect));
     if (effect == NO_NUMBER) throw JsonError(p_saved.Effect.value_or("") + ": is no modifier any more");
@@ -146,18 +148,23 @@ static void Restore(ModifiersContext& p_modifiers, uint32_t p_targetId, const Sa
     modifier.Add<Modifier>({p_saved.Origin, p_targetId, isOfCard ? p_targetId : p_saved.CreatorId});
     modifier.Put(effect, values);
     modifier.Set<RestoredModifier>(isOfCard);
-} catch (const JsonError& error) {
-    JDebug::LogWarning("Not restored from the backup: " + std::string(error.what()));
 }
 
 void ModifierHelpers::RestoreModifiers(Contexts& p_server) {
+    std::set<std::string> misfits;
     for (GameEntity& target : p_server.game.GetGroup(AllOf<Id, ModifiersWhenSaved>())) {
-        for (const SavedModifier& saved : target.Get<ModifiersWhenSaved>().Modifiers)
-            Restore(p_server.modifiers, target.Get<Id>().Value, saved);
+        for (const SavedModifier& saved : target.Get<ModifiersWhenSaved>().Modifiers) {
+            try {
+                Restore(p_server.modifiers, target.Get<Id>().Value, saved);
+            } catch (const JsonError& error) {
+                misfits.insert(error.what());
+            }
+        }
         target.Remove<ModifiersWhenSaved>();
         for (const Stat& stat : AllStats())
             if (target.Has(stat.Component)) Stack(p_server, target, stat).ApplyTo(target);
     }
+    for (const std::string& misfit : misfits) JDebug::LogWarning("Not restored from the backup: " + misfit);
 }
 
 struct AbandonedModifiersDestroyer : DrovSystem {

@@ -59,8 +59,15 @@ static path CopyToReplace(const path& p_file, std::time_t p_now) {
     return copies[std::ranges::min(std::views::iota(1, COPIES - 1), {}, gapWithout)].second;
 }
 
+/// Each backup is a new file, so the server must be allowed to write into the folder. Only a file that is mounted by
+/// itself stays.
+static bool MayWriteBeside(const path& p_file) {
+    return access(absolute(BehindLinks(p_file)).parent_path().c_str(), W_OK) == 0;
+}
+
 void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_now) {
     WriteDeviceFile(p_file, p_text);
+    if (!MayWriteBeside(p_file)) return;  // the log has said so at the start
     try {
         KeepAges(p_file, p_now);
         WriteDeviceFile(CopyToReplace(p_file, p_now), p_text);
@@ -69,13 +76,15 @@ void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_no
     }
 }
 
-/// Logs an error at the start. Otherwise the operator would hear of it only when the first backup is due. Each backup
-/// is a new file, so the server must be allowed to write into the folder. Only a file that is mounted by itself stays.
+/// Logs it at the start. Otherwise the operator would hear of it only when the first backup is due.
 static void WarnIfReadOnly(const path& p_file) {
-    const path changed = IsMounted(p_file) ? p_file : absolute(p_file).parent_path();
-    if (access(changed.c_str(), W_OK) != 0)
+    const bool isMounted = IsMounted(p_file);
+    if (isMounted ? access(p_file.c_str(), W_OK) != 0 : !MayWriteBeside(p_file))
         JDebug::LogError("This world can't be saved: " + p_file.string() + ": " +
                          std::generic_category().message(errno));
+    else if (isMounted && !MayWriteBeside(p_file))
+        JDebug::LogWarning("This world is saved without copies of former backups: mount the folder of " +
+                           p_file.string() + " instead of the file alone");
 }
 
 Engine::Routine ClaimBackup(path p_file) {

@@ -16,6 +16,7 @@
 #include "engine/Routine.h"
 #include "gameplay/common/EpisodeUtil.h"
 #include "gameplay/world/matchmaking/MatchmakingUtil.h"
+#include "gameplay/world/sharing/Sharing.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Episodes::Matchmaking {
@@ -167,7 +168,9 @@ struct RunningSessionsFiller : DrovSystem {
     static constexpr auto Whom = AllOf<TeamPlayers, Networking::Snapshots::Authority, FactionNameRef>();
 
     bool IsReady() {
-        return RunTicks(Game()) > m_nextCheckTick && !m_routine.IsRunning() && DB::CanCall(DBIO(), Api::Sessions::Get);
+        // A server that has just started doesn't know the players of the world yet.
+        return RunTicks(Game()) > m_nextCheckTick && !m_routine.IsRunning() && !Worlds::Sharing::IsAwaited(Role()) &&
+               DB::CanCall(DBIO(), Api::Sessions::Get);
     }
     void UpdateAll(GameEntities p_teams) {
         std::vector<EntityHandle<GameEntity>> teams;
@@ -283,7 +286,7 @@ struct SingleRunningSessionFiller : DrovSystem {
 
     bool IsReady() {
         return EpisodeUtil::PhaseOf(Game()) != EPhase::None && RunTicks(Game()) >= m_nextCheckTick &&
-               Game().HasUnique<EpisodeUserList>();
+               Game().HasUnique<EpisodeUserList>() && !Worlds::Sharing::IsAwaited(Role());
     }
     void UpdateAll(GameEntities p_teams) {
         m_nextCheckTick = RunTicks(Game()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;

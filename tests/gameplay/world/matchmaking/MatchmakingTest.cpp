@@ -1,3 +1,4 @@
+#include "core/components/NetworkComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "data/ai/Arena.h"
 #include "data/meta/Bank.h"
@@ -460,7 +461,13 @@ TEST_F(OnlineLine, ARestartedServerKeepsThePlayersOfItsSession) {
     Online.Services.Hold("world.v1.SharedState/GetAll");
     Server = &Online.AddServer("main");
     WAIT(Online, Server->game.HasUnique<EpisodeUserList>());
+    GameEntity& restored = Server->game.CreateEntity();
+    restored.Add<Teams::TeamPlayers>({});
+    restored.Add<Factions::FactionNameRef>({"fixers"});
+    restored.Add<InWaitingLine>({});
+    restored.Set<Networking::Snapshots::Authority>(true);
     Online.RunTicks(30);
+    EXPECT_EQ(Online.EndOfLog().find("does not exist in shared state"), std::string::npos);
     Online.Services.Heal();
     WAIT(Online, Find("Ann") && Find("Ann")->Is<InExploration>());
     EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/RemovePlayer"), 0);
