@@ -7,6 +7,12 @@
 namespace Drovix::Engine {
 namespace {
 
+/// The place of an object, computed from the local values of all objects above it.
+Matrix PoseOf(const Object& p_object) {
+    const Matrix own = Matrix::From(p_object.LocalPosition(), p_object.LocalRotation(), p_object.LocalScale());
+    return p_object.Parent() ? PoseOf(*p_object.Parent()) * own : own;
+}
+
 /// The worlds must know where their colliders are, whatever happens to the objects.
 class RandomChanges : public TestPhysics {
 protected:
@@ -51,9 +57,10 @@ protected:
         }
     }
 
-    /// Every collider is found where it is, in its world only.
+    /// Every object knows its place, and every collider is found there, in its world only.
     void Check() {
         std::erase_if(m_objects, [](const Ref<Object>& p_object) { return !p_object; });
+        for (const Ref<Object>& object : m_objects) ASSERT_EQ(object->WorldMatrix(), PoseOf(*object));
         for (const Ref<Object>& object : m_objects)
             for (Collider* collider : object->FindAll<Collider>())
                 for (const Scene* scene : m_scenes) {
