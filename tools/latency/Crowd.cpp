@@ -153,6 +153,7 @@ private:
 
     int CountOthers(bool p_inPicture = false) const {
         const Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
+        if (!eyes) return 0;
         const float aspect = static_cast<float>(Engine::Screen::Width()) / static_cast<float>(Engine::Screen::Height());
         const Engine::Frustum frustum(eyes->WorldToClip(aspect));
         int count = 0;
@@ -161,15 +162,18 @@ private:
     }
 
     float MiddleDistance() const {
+        const Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
         std::vector<float> distances{0};
-        ForEachOther([&](Vector3 p_place) {
-            distances.push_back(Distance(p_place, Cameras::PlayerCamera::Instance->Owner().WorldPosition()));
-        });
+        if (eyes)
+            ForEachOther(
+                [&](Vector3 p_place) { distances.push_back(Distance(p_place, eyes->Owner().WorldPosition())); });
         return MathExtension::GetPercentile(distances, 0.5f);
     }
 
-    /// Turns the player towards the others, so that as many as possible are in the picture.
+    /// Turns the player towards the others, so that as many as possible are in the picture. The player has no eyes
+    /// while it connects again.
     void FaceOthers() const {
+        if (!Cameras::PlayerCamera::Instance) return;
         const Engine::Object& eyes = Cameras::PlayerCamera::Instance->Owner();
         Vector3 sum;
         ForEachOther([&](Vector3 p_place) {
