@@ -6,6 +6,8 @@
 #include <AL/alext.h>
 #include <AL/efx.h>
 
+#include <algorithm>
+
 namespace Drovix::Engine {
 
 static std::weak_ptr<SoundMix> g_current;
@@ -43,7 +45,7 @@ SoundMix::SoundMix() : m_device(alcLoopbackOpenDeviceSOFT(nullptr)) {
 
 SoundMix::~SoundMix() {
     for (const auto& [source, data] : m_fading) alDeleteSources(1, &source);
-    for (const auto& [data, buffer] : m_buffers) alDeleteBuffers(1, &buffer);
+    for (const auto& [data, buffer] : m_buffers) alDeleteBuffers(1, &buffer.Name);
     alcMakeContextCurrent(nullptr);
     alcDestroyContext(m_context);
     alcCloseDevice(m_device);
@@ -76,17 +78,37 @@ void SoundMix::SetFilter(const void* p_owner, Filter p_filter, int32_t p_stage) 
 }
 
 uint32_t SoundMix::BufferOf(const std::shared_ptr<const StoredSound>& p_data) {
-    if (const auto known = m_buffers.find(p_data); known != m_buffers.end()) return known->second;
-    std::erase_if(m_buffers, [](const auto& p_entry) {
-        const bool isUnused = p_entry.first.expired();
-        if (isUnused) alDeleteBuffers(1, &p_entry.second);
-        return isUnused;
-    });
-    ALuint& buffer = m_buffers[p_data];
-    alGenBuffers(1, &buffer);
-    alBufferData(buffer, p_data->Channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, p_data->Samples.data(),
-                 static_cast<ALsizei>(p_data->Samples.size() * sizeof(int16_t)), p_data->Rate);
-    return buffer;
+    const size_t bytes = p_data->Samples.size() * sizeof(int16_t);
+    if (!m_buffers.contains(p_data)) MakeRoom(bytes);
+    Buffer& buffer = m_buffers[p_data];
+    buffer.LastUse = ++m_uses;
+    if (buffer.Name != 0) return buffer.Name;
+    buffer.Bytes = bytes;
+    alGenBuffers(1, &buffer.Name);
+    alBufferData(buffer.Name, p_data->Channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, p_data->Samples.data(),
+                 static_cast<ALsizei>(bytes), p_data->Rate);
+    return buffer.Name;
+}
+
+void SoundMix::MakeRoom(size_t p_bytes) {
+    // A copy takes some microseconds. So only sounds that are played often need theirs when they are silent.
+    constexpr size_t MOST_BYTES = 3 << 20;
+    size_t bytes = p_bytes;
+    std::vector<std::pair<uint64_t, std::weak_ptr<const StoredSound>>> oldest;
+    for (const auto& [sound, buffer] : m_buffers) {
+        bytes += buffer.Bytes;
+        oldest.emplace_back(sound.expired() ? 0 : buffer.LastUse, sound);
+    }
+    std::ranges::sort(oldest, {}, [](const auto& p_entry) { return p_entry.first; });
+    for (const auto& [lastUse, sound] : oldest) {
+        if (bytes <= MOST_BYTES && lastUse > 0) return;
+        const auto found = m_buffers.find(sound);
+        alGetError();
+        alDeleteBuffers(1, &found->second.Name);
+        if (alGetError() != AL_NO_ERROR) continue;  // it is still heard
+        bytes -= found->second.Bytes;
+        m_buffers.erase(found);
+    }
 }
 
 Voice::Voice(std::shared_ptr<SoundMix> p_mix, std::shared_ptr<const StoredSound> p_data, float p_time,

@@ -43,13 +43,23 @@ private:
     /// A source of OpenAL, and the data that it plays.
     using Source = std::pair<uint32_t, std::shared_ptr<const StoredSound>>;
 
+    /// OpenAL's copy of a sound.
+    struct Buffer {
+        uint32_t Name = 0;
+        size_t Bytes = 0;
+        uint64_t LastUse = 0;
+    };
+
     uint32_t BufferOf(const std::shared_ptr<const StoredSound>& p_data);
+    /// Frees copies of sounds that are silent, those that were played long ago first, until there is so much room.
+    void MakeRoom(size_t p_bytes);
     /// Fades the source out over the next block: a sudden end would click.
     void FadeOut(Source p_source);
 
     ALCdevice_struct* m_device = nullptr;
     ALCcontext_struct* m_context = nullptr;
-    std::map<std::weak_ptr<const StoredSound>, uint32_t, std::owner_less<>> m_buffers;
+    std::map<std::weak_ptr<const StoredSound>, Buffer, std::owner_less<>> m_buffers;
+    uint64_t m_uses = 0;
     std::mutex m_mutex;
     std::map<std::pair<int32_t, const void*>, Filter> m_filters;  // guarded
     std::vector<Source> m_fading;                                 // guarded
