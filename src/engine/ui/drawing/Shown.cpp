@@ -45,8 +45,15 @@ void Shown::Add(const Object& p_object, ShownElement p_outer) {
             Clips.push_back(clip);
         }
     }
-    for (const Object* child : p_object.Children())
-        if (child->IsActive()) Add(*child, element);
+    const std::span<Object* const> children = p_object.Children();
+    for (size_t i = 0; i < children.size(); ++i) {
+        // A crowd has hundreds of names, and each of their objects is somewhere else in the memory.
+        constexpr size_t AHEAD = 2, LINE = 64;
+        if (i + AHEAD < children.size())
+            for (size_t byte = 0; byte < sizeof(Object); byte += LINE)
+                __builtin_prefetch(reinterpret_cast<const char*>(children[i + AHEAD]) + byte);
+        if (children[i]->IsActive()) Add(*children[i], element);
+    }
 }
 
 void Shown::Add(const Canvas& p_root) {
