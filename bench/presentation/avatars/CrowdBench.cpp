@@ -65,7 +65,7 @@ void ACrowdWalksAround(benchmark::State& p_state) {
     eyes.Add<Engine::Camera>();
     DrawNothing();
     // The first pictures give the device its copies of the meshes.
-    for (int i = 0; i < 10; ++i) Engine::RunFrame(1 / 30.0), Engine::Graphics::DrawFrame();
+    for (int i = 0; i < 200; ++i) Engine::RunFrame(1 / 30.0), Engine::Graphics::DrawFrame();
     double frames = 0, drawing = 0;
     int32_t frame = 0;
     std::vector<int32_t> others(8'000'000);

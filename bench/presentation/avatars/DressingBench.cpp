@@ -30,6 +30,7 @@ void ArriveTogether(benchmark::State& p_state) {
     for (const std::string& item : items)
         avatars.Add({.Items = {{item}}}).Apply();  // the game loads them on other threads
     avatars.Settle();
+    const Replaced threads(AIOThreadPool::ThreadingDisabled, false);  // as in the game
     std::vector<Engine::Ref<AvatarRenderer>> crowd;
     double longest = 0, frames = 0;
     for (auto _ : p_state) {

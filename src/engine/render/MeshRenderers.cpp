@@ -124,6 +124,7 @@ void SkinnedMeshRenderer::SetBlendShapeWeight(std::string_view p_name, float p_w
 void SkinnedMeshRenderer::SetSimple(Simple p_simple) {
     m_simple = std::move(p_simple);
     m_simplifiedFrom.reset();
+    if (m_simple.Make && GetMesh()) SimpleOf(GetMesh());
 }
 
 void SkinnedMeshRenderer::SetPieces(std::vector<SubMesh> p_pieces, std::shared_ptr<Material> p_lastLook) {
@@ -252,7 +253,10 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     if (Get().IsInFront) p_list.PutInFront();
     if (!p_list.IsForShadows()) m_lastFrame = DrawList::LastFrame();
     const std::span<const Rows> bones = BentBones(p_list.View());
-    const float simple = m_simple.Make ? p_list.ShareSimple(m_simple.Error, reach.Center) : 0;
+    float simple = m_simple.Make ? p_list.ShareSimple(m_simple.Error, reach.Center) : 0;
+    if (simple != 1 && m_simple.IsItsTurn && !mesh->OnDevice.Value &&
+        !m_simple.IsItsTurn(*this, Distance(reach.Center, p_list.View().Pose.Position)))
+        simple = 1;
     if (simple != 1) AddWhole(p_list, pose, simple == 0 ? share : -simple, bones);
     if (simple == 0) return;
     p_list.AddMesh(std::array<const Material*, 1>{m_simple.Look.get()}, SimpleOf(GetMesh()), pose, Get().Tint,

@@ -95,9 +95,12 @@ public:
         RenderMesh (*Make)(SkinnedMeshRenderer& p_figure, const RenderMesh& p_mesh) = nullptr;
         std::shared_ptr<Material> Look;
         float Error = 0;  ///< how far it is from the true surface, in metres
+        /// The device takes a while for a new mesh, and a turn of the eye may show a hundred of them. So each asks in
+        /// every picture whether it is its turn, and is simple until then. Null when there is no need to wait.
+        bool (*IsItsTurn)(const SkinnedMeshRenderer& p_figure, float p_distance) = nullptr;
     };
-    /// The figure is made when it is first drawn, with the materials of that moment, and again for another mesh or
-    /// shape.
+    /// The figure is made at once, with the materials of that moment, and again when a picture shows it with another
+    /// mesh or shape.
     void SetSimple(Simple p_simple);
 
     /// Parts of the present mesh that show the same surface in fewer pieces. In pictures they take the place of its own

@@ -112,10 +112,7 @@ Engine::Routine AvatarRenderer::Build(Request p_request) {
         ShowFigure(true);
     }
     // A figure keeps its body, so that its movement goes on while it gets dressed.
-    if (m_isFigure && p_request.IsFull)
-        ShowFigure(false);
-    else if (!RenewBody(p_request))
-        co_return;
+    if (!(m_isFigure && p_request.IsFull) && !RenewBody(p_request)) co_return;
     if (p_request.ForcesLayers) SceneObjectExtension::SetLayer(*m_bodyInstance, "Players", true);
     if (!p_request.IgnoresItems) ApplySkin();
     if (!p_request.IsFull) {
@@ -125,7 +122,21 @@ Engine::Routine AvatarRenderer::Build(Request p_request) {
         co_return;
     }
     if (!p_request.IgnoresItems) ApplyItems();
-    MergeMeshes(!p_request.IgnoresItems);
+    if (m_bodyRenderer) {
+        const auto merging = std::make_shared<Merging>(ToMerge(!p_request.IgnoresItems));
+        if (m_isFigure) {
+            merging->Start();
+            while (!merging->IsDone()) co_await Engine::NextFrame();
+            if (!owner) co_return;
+            ShowFigure(false);
+        } else {
+            merging->Work();
+        }
+        merging->ShowOn(*m_bodyRenderer);
+        // The mesh of the body has all of it now. In each movement of an avatar, all objects of its body hear of it.
+        for (const char* name : {EYES[0], EYES[1], FIGURE})
+            if (Object* part = FindPart(*m_bodyInstance, name)) part->DestroyNow();
+    }
     OnAvatarApplied.Invoke(this);
 }
 
@@ -213,8 +224,7 @@ void AvatarRenderer::ApplyItems() {
     }
 }
 
-void AvatarRenderer::MergeMeshes(bool p_isDressed) {
-    if (!m_bodyRenderer) return;
+Merging AvatarRenderer::ToMerge(bool p_isDressed) {
     BodyMask mask = BARE_SKIN;
     std::vector<Mergeable> mergeables;
     for (const auto& [item, color] : m_mergedAvatar.Items) {
@@ -230,10 +240,7 @@ void AvatarRenderer::MergeMeshes(bool p_isDressed) {
         mergeables.push_back({name, renderer->GetMesh(), renderer->SharedMaterial()});
     }
     ApplyMask(mask, m_bodyRenderer->OwnMaterial());
-    AvatarUtility::MergeSkinnedMesh(*m_bodyRenderer, m_skeleton, mergeables, m_mergedAvatar.Deformations);
-    // The mesh of the body has all of it now. In each movement of an avatar, all objects of its body hear of it.
-    for (const char* name : {EYES[0], EYES[1], FIGURE})
-        if (Object* part = FindPart(*m_bodyInstance, name)) part->DestroyNow();
+    return {*m_bodyRenderer, m_skeleton, mergeables, m_mergedAvatar.Deformations};
 }
 
 void AvatarRenderer::ApplyPainted(const Item& p_item) {

@@ -16,6 +16,8 @@ class SkinnedMeshRenderer;
 
 namespace Drovix::Avatars {
 
+class Merging;
+
 struct AvatarRendererSettings {
     AuthoredAvatar AvatarBase, Avatar;  ///< for figures in the content; code sets other avatars
     bool AutoLoad = false;
@@ -98,7 +100,8 @@ private:
     void ApplySkin();
     void ApplyColor(const Item& p_item, int32_t p_color);
     void ApplyItems();
-    void MergeMeshes(bool p_isDressed);
+    /// The body with the items, which are still to be merged.
+    Merging ToMerge(bool p_isDressed);
     void ApplyPainted(const Item& p_item);
     std::shared_ptr<Engine::Material> MaterialFor(const Item& p_item) const;
 

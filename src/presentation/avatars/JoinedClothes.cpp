@@ -19,57 +19,66 @@ static bool IsOnlyDyed(const Material& p_material, const Material& p_clothing) {
            });
 }
 
-/// Does what the shader of the clothes does for each vertex. The shader then changes nothing more.
-static void Dye(Engine::Vertex& p_vertex, Color p_dye, float p_shadows) {
-    const Color plain = p_vertex.Color.ToColor();
-    p_vertex.Color =
-        Engine::Color32::From(Engine::Multiply(plain, Engine::Mix(Engine::WHITE, p_dye, p_vertex.Tint / 255.f)));
-    p_vertex.Tint = 0;
-    const float open = p_vertex.Openness / 255.f;
-    p_vertex.Openness = static_cast<uint8_t>(std::lround(255 * Lerp(open, open * open, p_shadows / 2)));
-}
-
-std::optional<SubMesh> JoinClothes(Engine::RenderMesh& p_merged, std::span<const std::shared_ptr<Material>> p_materials,
-                                   const Material& p_clothing) {
+std::vector<Dye> TakeDyes(std::span<const std::shared_ptr<Material>> p_materials, const Material& p_clothing) {
     const bool canJoin =
         p_materials.size() > 1 && std::ranges::all_of(p_materials, [&](const std::shared_ptr<Material>& p_one) {
             return p_one && IsOnlyDyed(*p_one, p_clothing);
         });
-    if (!canJoin) return std::nullopt;
+    if (!canJoin) return {};
+    std::vector<Dye> dyes;
+    for (const auto& material : p_materials)
+        dyes.push_back({material->Find(DYE) ? material->GetColor(DYE) : Engine::WHITE, material->GetFloat(SHADOWS)});
+    // Only now, because the parts of one item have the same material.
+    for (const auto& material : p_materials) material->SetFloat(SHADOWS, 0);
+    return dyes;
+}
+
+/// Does what the shader of the clothes does for each vertex. The shader then changes nothing more.
+static void Paint(const Dye& p_dye, Engine::Vertex& p_vertex) {
+    const Color plain = p_vertex.Color.ToColor();
+    p_vertex.Color =
+        Engine::Color32::From(Engine::Multiply(plain, Engine::Mix(Engine::WHITE, p_dye.Color, p_vertex.Tint / 255.f)));
+    p_vertex.Tint = 0;
+    const float open = p_vertex.Openness / 255.f;
+    p_vertex.Openness = static_cast<uint8_t>(std::lround(255 * Lerp(open, open * open, p_dye.Shadows / 2)));
+}
+
+SubMesh JoinClothes(Engine::RenderMesh& p_merged, std::span<const Dye> p_dyes) {
     std::vector<uint32_t>& indices = p_merged.Indices;
-    const std::span<SubMesh> clothes = std::span(p_merged.SubMeshes).last(p_materials.size());
+    const std::span<SubMesh> clothes = std::span(p_merged.SubMeshes).last(p_dyes.size());
     std::vector<bool> isDyed(p_merged.Vertices.size());
     for (size_t i = 0; i < clothes.size(); ++i) {
-        const Color dye = p_materials[i]->Find(DYE) ? p_materials[i]->GetColor(DYE) : Engine::WHITE;
-        const float shadows = p_materials[i]->GetFloat(SHADOWS);
         for (const uint32_t vertex : std::span(indices).subspan(clothes[i].FirstIndex, clothes[i].IndexCount)) {
-            if (!isDyed[vertex]) Dye(p_merged.Vertices[vertex], dye, shadows);
+            if (!isDyed[vertex]) Paint(p_dyes[i], p_merged.Vertices[vertex]);
             isDyed[vertex] = true;
         }
     }
-    // Only now, because the parts of one item have the same material.
-    for (const std::shared_ptr<Material>& material : p_materials) material->SetFloat(SHADOWS, 0);
 
     // The triangles of all clothes get in order by their level of detail. So the joined part needs hardly any of its
     // own.
     const std::vector<SubMesh> before(clothes.begin(), clothes.end());
-    std::vector<uint32_t> ordered(indices.begin(), indices.begin() + before.front().FirstIndex);
-    ordered.reserve(indices.size());
-    size_t levels = 0;
+    const auto trianglesAt = [](const SubMesh& p_part, size_t p_level) {
+        const size_t own = std::min(p_level, p_part.Coarser.size());
+        return own == 0 ? CoarseTriangles{p_part.FirstIndex, p_part.IndexCount} : p_part.Coarser[own - 1];
+    };
+    size_t levels = 0, count = before.front().FirstIndex;
     for (const SubMesh& part : before) levels = std::max(levels, part.Coarser.size());
+    for (size_t level = 0; level <= levels; ++level)
+        for (const SubMesh& part : before) count += trianglesAt(part, level).IndexCount;
+    std::vector<uint32_t> ordered;
+    ordered.reserve(count);
+    ordered.assign(indices.begin(), indices.begin() + before.front().FirstIndex);
     SubMesh joined;
     for (size_t level = 0; level <= levels; ++level) {
         CoarseTriangles all{.FirstIndex = static_cast<uint32_t>(ordered.size())};
         for (size_t i = 0; i < before.size(); ++i) {
-            const size_t own = std::min(level, before[i].Coarser.size());
-            CoarseTriangles triangles =
-                own == 0 ? CoarseTriangles{before[i].FirstIndex, before[i].IndexCount} : before[i].Coarser[own - 1];
+            CoarseTriangles triangles = trianglesAt(before[i], level);
             const auto first = indices.begin() + triangles.FirstIndex;
             triangles.FirstIndex = static_cast<uint32_t>(ordered.size());
             ordered.insert(ordered.end(), first, first + triangles.IndexCount);
             all.IndexCount += triangles.IndexCount;
             all.Error = std::max(all.Error, triangles.Error);
-            if (own != level) continue;
+            if (level > before[i].Coarser.size()) continue;
             if (level == 0)
                 clothes[i].FirstIndex = triangles.FirstIndex;
             else
@@ -80,7 +89,6 @@ std::optional<SubMesh> JoinClothes(Engine::RenderMesh& p_merged, std::span<const
         else
             joined.FirstIndex = all.FirstIndex, joined.IndexCount = all.IndexCount;
     }
-    ordered.shrink_to_fit();
     indices = std::move(ordered);
     return joined;
 }

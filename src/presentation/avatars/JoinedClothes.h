@@ -1,18 +1,27 @@
 #pragma once
 #include <memory>
-#include <optional>
 #include <span>
+#include <vector>
 
 #include "engine/render/Material.h"
 #include "engine/render/RenderMesh.h"
 
 namespace Drovix::Avatars {
 
+/// What the material of an item adds to its vertices.
+struct Dye {
+    Drovix::Color Color = Engine::WHITE;
+    float Shadows = 0;
+};
+
+/// The dyes of the materials, which are those of the sub-meshes behind the body's. From then on the vertices have the
+/// shadows, and not the materials. Empty when one of them does more than to dye.
+std::vector<Dye> TakeDyes(std::span<const std::shared_ptr<Engine::Material>> p_materials,
+                          const Engine::Material& p_clothing);
+
 /// Gives a merged mesh one more part, which has all clothes in one piece, with their dyes in the vertices. Then an
-/// avatar takes two draw calls, whatever it wears. The materials are those of the sub-meshes behind the body's. None
-/// when one of them does more than to dye.
-std::optional<Engine::SubMesh> JoinClothes(Engine::RenderMesh& p_merged,
-                                           std::span<const std::shared_ptr<Engine::Material>> p_materials,
-                                           const Engine::Material& p_clothing);
+/// avatar takes two draw calls, whatever it wears. The dyes are those of its last sub-meshes, and there is at least
+/// one. Any thread.
+Engine::SubMesh JoinClothes(Engine::RenderMesh& p_merged, std::span<const Dye> p_dyes);
 
 }

@@ -4,14 +4,15 @@
 #include <functional>
 
 #include "core/base/JDebug.h"
-#include "presentation/avatars/JoinedClothes.h"
+#include "core/loop/Turns.h"
+#include "core/threads/IOThreadPool.h"
 #include "presentation/avatars/SimpleFigure.h"
 
-namespace Drovix::Avatars::AvatarUtility {
+namespace Drovix::Avatars {
 
 using Engine::RenderMesh;
 
-float WeightOf(std::string_view p_key, std::span<const Custo::Deformation> p_deformations) {
+float AvatarUtility::WeightOf(std::string_view p_key, std::span<const Custo::Deformation> p_deformations) {
     float weight = 0;
     // A value may come from another player: with a huge weight, that player's body would fill everybody's screen.
     for (const Custo::Deformation& deformation : p_deformations)
@@ -20,34 +21,35 @@ float WeightOf(std::string_view p_key, std::span<const Custo::Deformation> p_def
     return weight;
 }
 
-/// A blend shape of the body that the avatar has.
-struct AppliedShape {
-    std::string Key;
-    float Weight;
-};
+namespace {
 
-static std::string KeyOf(std::string_view p_blendShape) {
+const std::shared_ptr<Engine::Material>& ClothingMaterial() {
+    static const auto material = Engine::Material::Named("AvatarClothing");
+    return material;
+}
+
+std::string KeyOf(std::string_view p_blendShape) {
     const size_t point = p_blendShape.find('.');
     std::string key(p_blendShape.substr(point == p_blendShape.npos ? 0 : point + 1));
     std::ranges::replace(key, ' ', '_');
     return key;
 }
 
-static bool IsValidToMerge(const Mergeable& p_item) {
+bool IsValidToMerge(const Mergeable& p_item) {
     if (!p_item.Mesh) return false;
     const bool hasBones = !p_item.Mesh->Bones.empty() && !p_item.Mesh->Skin.empty();
     if (!hasBones) JDebug::Log("No bones serialized on " + p_item.Name + ".");
     return hasBones;
 }
 
-static void Apply(const Engine::BlendShape& p_shape, float p_weight, std::span<Engine::Vertex> p_vertices) {
+void Apply(const Engine::BlendShape& p_shape, float p_weight, std::span<Engine::Vertex> p_vertices) {
     for (size_t i = 0; i < p_vertices.size(); ++i) p_vertices[i].Position += p_shape.Offsets[i] * p_weight;
 }
 
 /// From afar, the simple figure is drawn. So nobody would ever see the coarsest triangles.
-static bool IsNeeded(const Engine::CoarseTriangles& p_triangles) { return p_triangles.Error <= 2 * SIMPLE_ERROR; }
+bool IsNeeded(const Engine::CoarseTriangles& p_triangles) { return p_triangles.Error <= 2 * SIMPLE_ERROR; }
 
-static size_t CountNeededIndices(const RenderMesh& p_part) {
+size_t CountNeededIndices(const RenderMesh& p_part) {
     size_t count = 0;
     for (const Engine::SubMesh& part : p_part.SubMeshes) {
         count += part.IndexCount;
@@ -56,7 +58,7 @@ static size_t CountNeededIndices(const RenderMesh& p_part) {
     return count;
 }
 
-static void AppendTriangles(const RenderMesh& p_part, uint32_t p_firstVertex, RenderMesh& p_merged) {
+void AppendTriangles(const RenderMesh& p_part, uint32_t p_firstVertex, RenderMesh& p_merged) {
     const auto append = [&](uint32_t& p_firstIndex, uint32_t p_count) {
         const auto triangles = std::span(p_part.Indices).subspan(p_firstIndex, p_count);
         p_firstIndex = static_cast<uint32_t>(p_merged.Indices.size());
@@ -70,73 +72,107 @@ static void AppendTriangles(const RenderMesh& p_part, uint32_t p_firstVertex, Re
     }
 }
 
-static void Append(const RenderMesh& p_part, const Skeleton& p_skeleton, std::span<const AppliedShape> p_shapes,
-                   RenderMesh& p_merged) {
-    const auto firstVertex = static_cast<uint32_t>(p_merged.Vertices.size());
-    std::vector<uint8_t> remap;
-    for (const Engine::Bone& bone : p_part.Bones)
-        remap.push_back(static_cast<uint8_t>(std::max(p_skeleton.GetBoneIndex(bone.Name), 0)));
-    p_merged.Skin.insert(p_merged.Skin.end(), p_part.Skin.begin(), p_part.Skin.end());
-    for (Engine::VertexSkin& skin : std::span(p_merged.Skin).subspan(firstVertex))
-        for (uint8_t& bone : skin.Bones) bone = remap[bone];
-    AppendTriangles(p_part, firstVertex, p_merged);
-    p_merged.Vertices.insert(p_merged.Vertices.end(), p_part.Vertices.begin(), p_part.Vertices.end());
-    for (const auto& [key, weight] : p_shapes) {
-        const auto own = std::ranges::find_if(p_part.BlendShapes, [&](const Engine::BlendShape& p_own) {
+}
+
+Merging::Merging(Engine::SkinnedMeshRenderer& p_body, const Skeleton& p_skeleton, std::span<const Mergeable> p_items,
+                 std::span<const Custo::Deformation> p_deformations)
+    : m_body(p_body.GetMesh()) {
+    if (!m_body || m_body->Skin.empty()) return;
+    for (const Engine::BlendShape& shape : m_body->BlendShapes) {
+        std::string key = KeyOf(shape.Name);
+        if (const float weight = AvatarUtility::WeightOf(key, p_deformations); weight != 0)
+            m_shapes.push_back({&shape, std::move(key), weight});
+    }
+    for (const Mergeable& item : p_items) {
+        if (!IsValidToMerge(item)) continue;
+        std::vector<uint8_t>& bones = m_items.emplace_back(Part{item.Mesh}).Bones;
+        for (const Engine::Bone& bone : item.Mesh->Bones)
+            bones.push_back(static_cast<uint8_t>(std::max(p_skeleton.GetBoneIndex(bone.Name), 0)));
+        m_materials.resize(m_materials.size() + item.Mesh->SubMeshes.size(), item.Material);
+    }
+    m_dyes = TakeDyes(m_materials, *ClothingMaterial());
+}
+
+void Merging::Append(const Part& p_item) {
+    const RenderMesh& mesh = *p_item.Mesh;
+    const auto firstVertex = static_cast<uint32_t>(m_merged.Vertices.size());
+    m_merged.Skin.insert(m_merged.Skin.end(), mesh.Skin.begin(), mesh.Skin.end());
+    for (Engine::VertexSkin& skin : std::span(m_merged.Skin).subspan(firstVertex))
+        for (uint8_t& bone : skin.Bones) bone = p_item.Bones[bone];
+    AppendTriangles(mesh, firstVertex, m_merged);
+    m_merged.Vertices.insert(m_merged.Vertices.end(), mesh.Vertices.begin(), mesh.Vertices.end());
+    for (const auto& [ofBody, key, weight] : m_shapes) {
+        const auto own = std::ranges::find_if(mesh.BlendShapes, [&](const Engine::BlendShape& p_own) {
             return p_own.Name.find(key) != std::string::npos;
         });
-        if (own != p_part.BlendShapes.end()) Apply(*own, weight, std::span(p_merged.Vertices).subspan(firstVertex));
+        if (own != mesh.BlendShapes.end()) Apply(*own, weight, std::span(m_merged.Vertices).subspan(firstVertex));
     }
 }
 
-void MergeSkinnedMesh(Engine::SkinnedMeshRenderer& p_body, const Skeleton& p_skeleton,
-                      std::span<const Mergeable> p_items, std::span<const Custo::Deformation> p_deformations) {
-    const std::shared_ptr<const RenderMesh> body = p_body.GetMesh();
-    if (!body || body->Skin.empty()) return;
-    std::vector<const Mergeable*> items;
-    size_t vertices = body->Vertices.size(), indices = CountNeededIndices(*body);
-    for (const Mergeable& item : p_items) {
-        if (!IsValidToMerge(item)) continue;
-        items.push_back(&item);
+void Merging::Merge() {
+    if (!m_body || m_body->Skin.empty()) return;
+    size_t vertices = m_body->Vertices.size(), indices = CountNeededIndices(*m_body);
+    for (const Part& item : m_items) {
         vertices += item.Mesh->Vertices.size();
         indices += CountNeededIndices(*item.Mesh);
     }
+    m_merged = {.Bones = m_body->Bones, .CastsShadows = m_body->CastsShadows};
+    m_merged.Vertices.reserve(vertices);
+    m_merged.Skin.reserve(vertices);
+    m_merged.Indices.reserve(indices);
+    m_merged.Vertices = m_body->Vertices;
+    m_merged.Skin = m_body->Skin;
+    AppendTriangles(*m_body, 0, m_merged);
+    for (const auto& [ofBody, key, weight] : m_shapes) Apply(*ofBody, weight, m_merged.Vertices);
+    for (const Part& item : m_items) Append(item);
+    std::optional<Engine::SubMesh> clothes;
+    if (!m_dyes.empty()) clothes = JoinClothes(m_merged, m_dyes);
+    m_merged.Finish();
+    if (!clothes) return;
+    m_pieces.assign(m_merged.SubMeshes.begin(), m_merged.SubMeshes.begin() + std::ssize(m_body->SubMeshes));
+    m_pieces.push_back(std::move(*clothes));
+}
 
-    RenderMesh merged{.Bones = body->Bones, .CastsShadows = body->CastsShadows};
-    merged.Vertices.reserve(vertices);
-    merged.Skin.reserve(vertices);
-    merged.Indices.reserve(indices);
-    merged.Vertices = body->Vertices;
-    merged.Skin = body->Skin;
-    AppendTriangles(*body, 0, merged);
-    std::vector<AppliedShape> shapes;
-    for (const Engine::BlendShape& shape : body->BlendShapes) {
-        std::string key = KeyOf(shape.Name);
-        const float weight = WeightOf(key, p_deformations);
-        if (weight == 0) continue;
-        Apply(shape, weight, merged.Vertices);
-        shapes.push_back({std::move(key), weight});
+void Merging::Work() {
+    try {
+        Merge();
+    } catch (...) {
+        m_error = std::current_exception();
     }
-    std::vector<std::shared_ptr<Engine::Material>> materials;
-    for (const Mergeable* item : items) {
-        Append(*item->Mesh, p_skeleton, shapes, merged);
-        materials.resize(merged.SubMeshes.size() - body->SubMeshes.size(), item->Material);
-    }
-    for (size_t i = 0; i < materials.size(); ++i) p_body.SetMaterial(materials[i], body->SubMeshes.size() + i);
-    const auto clothing = Engine::Material::Named("AvatarClothing");
-    const auto clothes = JoinClothes(merged, materials, *clothing);
-    merged.Finish();
-    std::vector<Engine::SubMesh> pieces;
-    if (clothes) {
-        pieces.assign(merged.SubMeshes.begin(), merged.SubMeshes.begin() + std::ssize(body->SubMeshes));
-        pieces.push_back(*clothes);
-    }
+}
 
+/// One thread keeps up with all avatars that are dressed in a second.
+static auto& Workers() {
+    static IOThreadPool<std::shared_ptr<Merging>, EmptyOutput> workers(
+        [](const std::shared_ptr<Merging>& p_one) {
+            p_one->Work();
+            return EmptyOutput();
+        },
+        "avatars", 1);
+    return workers;
+}
+
+void Merging::Start() { Workers().AddInput(shared_from_this()); }
+
+bool Merging::IsDone() {
+    for (const auto& done : Workers().GetOuputs()) done->Input->m_isDone = true;
+    return m_isDone;
+}
+
+static bool IsItsTurn(const Engine::SkinnedMeshRenderer& p_figure, float p_distance) {
+    static Turns s_turns(120);
+    return s_turns.IsMine(&p_figure, p_distance);
+}
+
+void Merging::ShowOn(Engine::SkinnedMeshRenderer& p_body) {
+    if (m_error) std::rethrow_exception(m_error);
+    if (m_merged.Vertices.empty()) return;
+    for (size_t i = 0; i < m_materials.size(); ++i) p_body.SetMaterial(m_materials[i], m_body->SubMeshes.size() + i);
     std::vector<Engine::Ref<Engine::Object>> bones(p_body.Bones().begin(), p_body.Bones().end());
-    p_body.SetMesh(std::make_shared<const RenderMesh>(std::move(merged)));
+    p_body.SetMesh(std::make_shared<const RenderMesh>(std::move(m_merged)));
     p_body.SetBones(std::move(bones));
-    p_body.SetPieces(std::move(pieces), clothing);
-    p_body.SetSimple({SimpleFigure, clothing, SIMPLE_ERROR});
+    p_body.SetPieces(std::move(m_pieces), ClothingMaterial());
+    p_body.SetSimple({SimpleFigure, ClothingMaterial(), SIMPLE_ERROR, IsItsTurn});
 }
 
 }

@@ -176,7 +176,10 @@ TEST_F(AvatarRendererTest, MergedItemsFollowTheBodysBonesAndShapes) {
     const Mergeable items[] = {{"sleeve", Box({{"arm"}}, 0, {"Other", "sleeve.Stout_2", "Stout"}), cloth},
                                {"boneless", Box({}, 0, {})},
                                {"tail", Box({{"hips"}, {"tail"}}, 1, {})}};
-    AvatarUtility::MergeSkinnedMesh(body, Skeleton(body.Bones()), items, {{{"Big_Nose", 7}, {"Stout", 0.5f}}});
+    const std::vector<Custo::Deformation> deformations{{"Big_Nose", 7}, {"Stout", 0.5f}};
+    Merging merging(body, Skeleton(body.Bones()), items, deformations);
+    merging.Work();
+    merging.ShowOn(body);
 
     const RenderMesh& merged = *body.GetMesh();
     ASSERT_EQ(merged.Vertices.size(), 72);

@@ -94,7 +94,7 @@ TEST(JoinedClothes, AllPartsOfAnItemGetItsShadows) {
     const auto material = Engine::Material::Default()->Copy();
     material->SetFloat("_VertexShadowStrength", 1);
     const std::vector materials(2, material);
-    ASSERT_TRUE(JoinClothes(merged, materials, *material));
+    JoinClothes(merged, TakeDyes(materials, *material));
     EXPECT_LT(merged.Vertices[0].Openness, 100);
     EXPECT_EQ(merged.Vertices[5].Openness, merged.Vertices[0].Openness);
 }
