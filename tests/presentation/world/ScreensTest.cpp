@@ -77,7 +77,7 @@ TEST_F(Screens, AnIncompleteDeckKeepsThePlayerInItsMenuUntilTheTeamWaitsForAMatc
     deck->Replace<Cards::CardsDeck>({me});
     Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
     Client.dB.ReplaceUnique<DB::Cards::CardTemplatesList>({});
-    Hold({EKey::K});
+    Tap("Deck");  // the first finger after keys
     const auto isOpen = [&] { return Client.uI.HasUnique<Cards::UI::CardsCollectionMenu>(); };
     Tap("Back");
     EXPECT_TRUE(isOpen());

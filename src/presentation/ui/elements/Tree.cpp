@@ -7,6 +7,7 @@
 #include "core/views/Listed.h"
 #include "data/ui/Elements.h"
 #include "engine/input/Input.h"
+#include "engine/input/Touches.h"
 #include "engine/ui/Canvas.h"
 #include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/View.h"
@@ -54,10 +55,18 @@ class UIGroupView final : public ViewOf<UIEntity> {
     }
     void OnUpdate() override {
         if (!IsLinked() || Entity().Get<UIGroup>().Group != EUIGroup::Hud) return;
-        m_canvas->Put(&Engine::CanvasSettings::ReferenceSize,
-                      Engine::Input::IsTouchScreenInUse() ? FOR_FINGERS : FOR_KEYS);
+        const Vector2 size = Engine::Input::IsTouchScreenInUse() ? FOR_FINGERS : FOR_KEYS;
+        if (std::exchange(m_size, size) != size) m_changedAt = Engine::Touches::UpdateCount();
+        // A button must not move away from the finger that presses it. The next update shows the finger.
+        const bool isPressed = std::ranges::any_of(Engine::Touches::Fingers(), [](const auto& p_finger) {
+            return p_finger->Kind == Engine::EFingerKind::Touch;
+        });
+        if (!isPressed && m_changedAt != Engine::Touches::UpdateCount())
+            m_canvas->Put(&Engine::CanvasSettings::ReferenceSize, size);
     }
 
+    Vector2 m_size;
+    uint64_t m_changedAt = 0;
     Engine::Ref<Engine::Canvas> m_canvas;  // not a part: the canvas comes only with the link
 };
 
