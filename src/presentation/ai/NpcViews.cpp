@@ -72,7 +72,7 @@ class AIStateView final : public GameView<AIStateSettings, AIState> {
 };
 
 struct AIFacingSettings {
-    PartName HipTransform = "Figure";  ///< the child or bone that is turned
+    PartName HipTransform = "Figure";  ///< the child that is turned
     float RotationSpeed = 20;          ///< radians a second
 };
 FIELDS(AIFacingSettings, HipTransform, RotationSpeed)
@@ -82,8 +82,7 @@ class AIFacingTargetView final : public GameView<AIFacingSettings> {
     void Initialize() override { m_lastPlace.reset(); }
 
     void OnLateUpdate() override {
-        if (!m_hip) m_hip = FindPart(Owner(), Get().HipTransform);  // a skeleton's bones come later
-        if (!IsLinked() || !m_hip) return;
+        if (!IsLinked()) return;
         const Vector3 place = Owner().WorldPosition();
         const GameEntity* target = Role().game.Find<Indices::Id>(Entity().GetOrDefault<AIFacingTarget>().EntityRef);
         // A tree doesn't tell when it no longer fights a target, so a knocked-out one is ignored here.
@@ -99,7 +98,7 @@ class AIFacingTargetView final : public GameView<AIFacingSettings> {
         m_hip->SetWorldRotation(m_turn);
     }
 
-    Engine::Ref<Engine::Object> m_hip;
+    Part<Engine::Object> m_hip{*this, &AIFacingSettings::HipTransform};
     std::optional<Vector3> m_lastPlace;
     Quaternion m_turn = Quaternion::IDENTITY, m_wanted = Quaternion::IDENTITY;
 };
