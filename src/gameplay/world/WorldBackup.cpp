@@ -1,5 +1,6 @@
 #include "gameplay/world/WorldBackup.h"
 
+#include "backend/users/Whitelist.h"
 #include "core/assets/Catalogues.h"
 #include "core/assets/EntityTemplate.h"
 #include "core/base/JDebug.h"
@@ -144,8 +145,26 @@ private:
     bool m_isWriting = false;
 };
 
+/// Nobody is there yet: the clients must first notice the restart, and load the world again. Meanwhile, the others
+/// would knock out players who were in the middle of a fight.
+static void ShieldPlayers(GameContext& p_game) {
+    using Combat::Damages::Immortal;
+    constexpr auto TIME_TO_RETURN = Times::Duration::FromSeconds(15);
+    const uint32_t end = p_game.UniqueOrDefault<Times::Tick>().Current + TIME_TO_RETURN.Ticks;
+    for (GameEntity& player :
+         p_game.GetGroup(AllOf<Players::Player, Episodes::InExploration>().NoneOf<AI::PlayerBot>())) {
+        // Somebody who has just respawned has a shield that ends too early.
+        const auto* shield = player.TryGet<Immortal>();
+        if (!shield || (shield->EndTick != 0 && shield->EndTick < end)) player.Replace<Immortal>({end});
+    }
+}
+
 struct WorldBackup : DrovSystem {
-    void Execute() { Role().State<BackupWriter>().Update(); }
+    void Execute() {
+        // After a restart, nobody can come back before this server has reached the backend.
+        if (DB::AwaitsWhitelist(Role())) ShieldPlayers(Game());
+        Role().State<BackupWriter>().Update();
+    }
     void TearDown() { Role().State<BackupWriter>().Finish(); }
 };
 
@@ -234,20 +253,6 @@ static void RemoveRemains(GameContext& p_game) {
     };
     for (GameEntity& entity : p_game.GetGroup(AllOf<Id>()))
         if (std::ranges::all_of(entity.Numbers(), saysNothing)) p_game.Destroy(entity);
-}
-
-/// Nobody is there yet: the clients must first notice the restart, and load the world again. Meanwhile, the others
-/// would knock out players who were in the middle of a fight.
-static void ShieldPlayers(GameContext& p_game) {
-    using Combat::Damages::Immortal;
-    constexpr auto TIME_TO_RETURN = Times::Duration::FromSeconds(15);
-    const uint32_t end = p_game.UniqueOrDefault<Times::Tick>().Current + TIME_TO_RETURN.Ticks;
-    for (GameEntity& player :
-         p_game.GetGroup(AllOf<Players::Player, Episodes::InExploration>().NoneOf<AI::PlayerBot>())) {
-        // Somebody who has just respawned has a shield that ends too early.
-        const auto* shield = player.TryGet<Immortal>();
-        if (!shield || (shield->EndTick != 0 && shield->EndTick < end)) player.Replace<Immortal>({end});
-    }
 }
 
 void LoadBackup(Contexts& p_server) {

@@ -12,6 +12,7 @@
 
 #include <nlohmann/json.hpp>
 
+#include "backend/calls/Endpoints.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
@@ -192,6 +193,10 @@ TEST_F(WorldBackupTest, NobodyInAMatchCanBeHurtUntilTheClientsAreBack) {
     EXPECT_GT(endFor(fighter), soon);
     EXPECT_EQ(endFor(respawned), endFor(fighter));
     EXPECT_EQ(endFor(tester), 0u) << "for good";
+
+    const Replaced backend(DB::BackendOfProcess, DB::BackendAddress::Of("127.0.0.1:1"));
+    Match.RunTicks(60);
+    EXPECT_GT(fighter.Get<Immortal>().EndTick, endFor(fighter)) << "nobody can come back without the backend";
 }
 
 TEST_F(WorldBackupTest, AValueIsSavedWithoutItsModifiers) {
