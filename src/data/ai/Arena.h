@@ -136,6 +136,8 @@ struct ArenaConfigComponent {
     Times::Duration TeleportDuration;     ///< how long a player waits to be taken back to the base
     float FirstCoreDamage = 1;            ///< a factor on the damage that cores receive, when a match begins
     float CoreDamageGrowth = 0;           ///< of that factor, a minute
+    Times::Duration LateCoreStart;        ///< how long after the beginning of a match that factor grows faster
+    float LateCoreDamageGrowth = 0;       ///< added to its growth from then on, a minute
     float FirstTurretDamage = 1;          ///< the same for turrets, at the beginning of a match
     Times::Duration FirstTurretDuration;  ///< how long FirstTurretDamage counts
     Times::Duration StalemateStart;       ///< how long after the beginning of a match none can begin
@@ -146,7 +148,8 @@ struct ArenaConfigComponent {
 FIELDS(ArenaConfigComponent, TurretTemplate, CoreTemplate, RangeMinionTemplate, MeleeMinionTemplate, MinionWaveInterval,
        NbRangeMinionsPerWave, NbMeleeMinionsPerWave, FirstWaveDelay, BuildingInDangerDuration,
        BuildingInDangerNotification, TurretDestroyedNotification, TeleportDuration, FirstCoreDamage, CoreDamageGrowth,
-       FirstTurretDamage, FirstTurretDuration, StalemateStart, StalemateDelay, StalemateLoss, StalemateDamageGrowth)
+       LateCoreStart, LateCoreDamageGrowth, FirstTurretDamage, FirstTurretDuration, StalemateStart, StalemateDelay,
+       StalemateLoss, StalemateDamageGrowth)
 COMPONENT(ArenaConfigComponent, .Config = {6}, .IsUnique = true)
 
 }

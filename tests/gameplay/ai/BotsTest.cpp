@@ -221,12 +221,21 @@ TEST_F(ABot, ShootsAtTheCoreFromAfarWhenNoBuildingHasSufferedForLong) {
     const auto isHitFromAfar = [&] {
         Bot->Replace<Position>(
             {Pathfinding::PathfindingUtil::NearestWalkable(Arena.Server(), PlaceOf(core) + 32 * ahead)});
-        return Within(3, [&] { return core.Get<CurrentHealth>().Value < core.Get<Health>().Value; });
+        return Within(2, [&] { return core.Get<CurrentHealth>().Value < core.Get<Health>().Value; });
     };
     EXPECT_FALSE(isHitFromAfar());
-    match.Change<Arena::Stalemate>(
-        [](auto& p_stalemate) { p_stalemate.Seconds.resize(120, p_stalemate.Seconds.back()); });
+    const auto letPass = [&](size_t p_seconds) {
+        core.Replace<CurrentHealth>({core.Get<Health>().Value});
+        match.Change<Arena::Stalemate>(
+            [=](auto& p_stalemate) { p_stalemate.Seconds.resize(p_seconds, p_stalemate.Seconds.back()); });
+    };
+    letPass(120);
     EXPECT_TRUE(isHitFromAfar());
+    match.Set<Arena::FixersAttackFirst>(false);
+    letPass(120);
+    EXPECT_FALSE(isHitFromAfar()) << "this is the turn of the others";
+    letPass(150);
+    EXPECT_TRUE(isHitFromAfar()) << "both sides attack now";
 }
 
 TEST(PlayerBots, LeaveASideWithTooManyPlayersAlsoWhenTheOtherSideHasRoom) {

@@ -136,7 +136,9 @@ struct BuildingWeakener : DrovSystem {
         const float dull = episode.GetOrDefault<Stalemate>().Seconds.size() - config.StalemateDelay.Seconds();
 
         const float ofTurret = *exploring < config.FirstTurretDuration ? config.FirstTurretDamage : 1;
-        const float ofCore = config.FirstCoreDamage + minutes * config.CoreDamageGrowth;
+        const float lateMinutes = std::max(minutes - config.LateCoreStart.Minutes(), 0.f);
+        const float ofCore =
+            config.FirstCoreDamage + minutes * config.CoreDamageGrowth + lateMinutes * config.LateCoreDamageGrowth;
         // It grows in steps, because each change is sent to the clients.
         const float ofAll = dull < 0 ? 1 : 1 + config.StalemateDamageGrowth * (1 + std::floor(dull / 10));
         for (GameEntity* building : p_buildings)

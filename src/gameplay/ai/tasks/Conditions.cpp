@@ -437,9 +437,13 @@ FIELDS(IsTurnToAttack, FirstTurn, Length, Growth, Longest)
 
 /// True when no building has suffered for long: see Arena::Stalemate.
 struct IsStalemate : ConditionTaskEntity {
-    bool OnCheck() override { return Game().UniqueOrDefault<Arena::Stalemate>().HasBegun; }
+    float MinSeconds = 0;  ///< since a building has last suffered
+    bool OnCheck() override {
+        const auto* stalemate = Game().TryUnique<Arena::Stalemate>();
+        return stalemate && stalemate->HasBegun && stalemate->Seconds.size() >= MinSeconds;
+    }
 };
-FIELDS(IsStalemate)
+FIELDS(IsStalemate, MinSeconds)
 
 /// True for a core while a turret of its side stands.
 struct IsGuardedCore : ConditionTaskEntity {
