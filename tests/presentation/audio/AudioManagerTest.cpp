@@ -88,6 +88,26 @@ TEST_F(Sounds, OfACrowdFarAwayTakeNoVoiceFromOneNearby) {
     EXPECT_GT(Hear("Beep", {0, 0, 2}).Left, 0.01f);
 }
 
+TEST_F(Sounds, AreHeardAgainWhenOpenAlHasForgottenThem) {
+    const auto mix = Engine::SoundMix::Open();
+    const auto tone = [] {
+        Engine::SoundData sound{.Samples = std::vector<float>(3 * Engine::SAMPLE_RATE, 0.5f)};
+        return std::make_shared<const Engine::StoredSound>(sound);
+    };
+    const Engine::Voice song(mix, tone(), 0, {.Gain = 0.1f, .Loop = true});
+    std::vector<std::shared_ptr<const Engine::StoredSound>> sounds;
+    for (int i = 0; i < 20; ++i) sounds.push_back(tone());  // 6 MB
+    for (int round = 0; round < 2; ++round) {
+        for (const auto& sound : sounds) {
+            const Engine::Voice voice(mix, sound, 0, {});
+            std::vector<float> samples(Engine::SAMPLE_RATE / 10);
+            mix->Render(samples);
+            EXPECT_GT(std::ranges::max(samples), 0.2f);
+        }
+    }
+    EXPECT_FALSE(song.HasEnded());
+}
+
 TEST_F(Sounds, ComeFromOggFilesWithBothChannels) {
     const Loudness heard = Hear("Recorded", {});
     EXPECT_NEAR(heard.Left, 0.5f, 0.1f);

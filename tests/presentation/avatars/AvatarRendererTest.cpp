@@ -57,6 +57,24 @@ TEST_F(AvatarRendererTest, OnlyTheLastApplyMakesABody) {
     EXPECT_EQ(Content.Errors(), "");
 }
 
+TEST_F(AvatarRendererTest, ACrowdIsDressedOnAnotherThreadAsIfItWereDressedAtOnce) {
+    const AuthoredAvatar look{.Items = {{"top_armor", 1}, {"pants_cargo", 2}, {"hair_curls", 1}},
+                              .Deformations = {{"Stout", 1}}};
+    const auto shapeOf = [](const AvatarRenderer& p_avatar) {
+        const RenderMesh& mesh = *p_avatar.BodyRenderer()->GetMesh();
+        std::vector<Vector3> places;
+        for (const Engine::Vertex& vertex : mesh.Vertices) places.push_back(vertex.Position);
+        return std::tuple(places, mesh.Indices, mesh.SubMeshes.size());
+    };
+    const auto expected = shapeOf(Dressed(look));
+    const Replaced threads(AIOThreadPool::ThreadingDisabled, false);
+    std::vector<AvatarRenderer*> crowd;
+    for (int i = 0; i < 20; ++i) crowd.emplace_back(&Add(look))->ShowFullAvatar(false, true);
+    while (std::ranges::any_of(crowd, &AvatarRenderer::IsApplying)) Engine::RunFrame(1 / 30.0);
+    for (const AvatarRenderer* avatar : crowd) EXPECT_TRUE(shapeOf(*avatar) == expected);
+    EXPECT_EQ(Content.Errors(), "");
+}
+
 TEST_F(AvatarRendererTest, TheFirstPersonBodyHasTheSleevesOfWhatThePlayerWears) {
     AvatarRenderer& renderer = Add({.Items = {{"top_tunic", 3}}});
     renderer.ShowBodyOnly("Avatar/Core/FirstPersonBody");
