@@ -208,6 +208,9 @@ TEST_F(ThumbsTour, FromTheTitleToTheFirstShotsAndBack) {
     AwaitHub();
 }
 
+/// A thumb covers so much of a telephone above the place that it touches: 10 of 70 mm.
+constexpr float THUMB = 0.14f;
+
 /// Tests the things in a match that need both hands.
 class ThumbsMatchTour : public QuietTour {
 protected:
@@ -223,6 +226,7 @@ protected:
     }
 
     void FightOnTheRun();
+    void HelpAFriendUp();
     void SwapTheWeapon();
     void ReadTheMap();
 };
@@ -249,6 +253,33 @@ void ThumbsMatchTour::FightOnTheRun() {
     RunTicks(15);
 }
 
+/// The finger must not lie on what it does.
+void ThumbsMatchTour::HelpAFriendUp() {
+    using namespace Combat::Damages;
+    GameEntity* fallen = nullptr;
+    for (GameEntity* bot : All(AllOf<AI::PlayerBot, Players::Player, CurrentHealth>()))
+        if (Combat::CombatUtility::AreOfOneFaction(*bot, Player())) fallen = bot;
+    ASSERT_TRUE(fallen);
+    Put(*fallen, PlaceOf(Player()) + Player().Get<Rotation>().Value * Vector3{0.3f, 0, 2}, 90);
+    fallen->Replace<CurrentHealth>({0});
+    LookAt(PlaceOf(*fallen) + UP * 1.2f);
+    ASSERT_TRUE(Until([&] { return Shows("Hold to revive"); }));
+    RunTicks(15);
+    Stop("thumbs-friend-down");
+    const Vector2 finger = PlaceOfButton("Button");
+    Feed::Touch(0, finger);
+    ASSERT_TRUE(Until([&] { return Shows("Reviving…"); }));
+    RunTicks(40);
+    Tour::Stop("thumbs-reviving");
+    for (const Engine::VisibleText& text : Engine::VisibleTexts())
+        if (text.Text == "Reviving…") {
+            EXPECT_GT((text.Pixels.Y - finger.Y) / Engine::Screen::Height(), THUMB);
+        }
+    EXPECT_TRUE(Until([&] { return !fallen->Has<KnockedOut>(); }));
+    Feed::Lift(0);
+    RunTicks(30);
+}
+
 void ThumbsMatchTour::SwapTheWeapon() {
     for (const GameEntity* station : All(AllOf<Input::WeaponSwapper>())) {
         if (station->Get<Input::WeaponSwapper>().WeaponRef != ObjectReference{"Slingshot"}) continue;
@@ -260,6 +291,8 @@ void ThumbsMatchTour::SwapTheWeapon() {
     RunTicks(15);
     Stop("thumbs-station");
     Feed::Touch(0, PlaceOfButton("Button"));
+    RunTicks(15);
+    Tour::Stop("thumbs-swapping");
     EXPECT_TRUE(Until([&] { return Holds("Slingshot"); }));
     Feed::Lift(0);
     RunTicks(15);
@@ -283,6 +316,7 @@ TEST_F(ThumbsMatchTour, FightsSwapsAndReadsTheMap) {
     WAIT(Online, Player().Has<Episodes::InWaitingLine>());
     ASSERT_NO_FATAL_FAILURE(AwaitMatch());
     ASSERT_NO_FATAL_FAILURE(FightOnTheRun());
+    ASSERT_NO_FATAL_FAILURE(HelpAFriendUp());
     ASSERT_NO_FATAL_FAILURE(SwapTheWeapon());
     ASSERT_NO_FATAL_FAILURE(ReadTheMap());
 }

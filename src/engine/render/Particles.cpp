@@ -65,6 +65,7 @@ void ParticleSystem::Emit() {
 
 void ParticleSystem::AddTo(DrawList& p_list) {
     if (m_particles.empty() || p_list.IsForShadows()) return;
+    if (Get().IsInFront) p_list.PutInFront();
     const Matrix& eye = p_list.View().Pose;
     Vertex* corners =
         p_list.AddQuads(m_particles.size(), *SharedMaterial(), nullptr, {m_particles[0].Position, Get().Order}).data();

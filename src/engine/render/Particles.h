@@ -27,9 +27,10 @@ struct ParticleSettings {
     bool IsTurned = false;       ///< each particle by an angle of its own
     bool FollowsObject = false;  ///< for the flash at the muzzle of somebody who runs
     int32_t Order = 0;           ///< a higher order is drawn over other transparent things: fire over its smoke
+    bool IsInFront = false;      ///< drawn before the world, like the hand that holds their object
 };
 FIELDS(ParticleSettings, Material, PlayOnEnable, Duration, Rate, Burst, MaxParticles, Radius, Spread, Speed, Lifetime,
-       Size, EndScale, Gravity, Drag, StartColor, EndColor, Stretch, IsTurned, FollowsObject, Order)
+       Size, EndScale, Gravity, Drag, StartColor, EndColor, Stretch, IsTurned, FollowsObject, Order, IsInFront)
 
 /// Particles start at the object. They then move in the world and no longer follow it, unless the settings say so.
 class ParticleSystem final : public AQuadRenderer<ParticleSettings> {

@@ -86,6 +86,13 @@ TEST_F(Pictures, ShowThePlayersOwnHandsInsideOfAWall) {
     hand.Change([](MeshRendererSettings& p_settings) { p_settings.IsInFront = true; });
     EXPECT_TRUE(IsRed(At(0, 0)));
     EXPECT_TRUE(IsBlue(At(5, 5)));
+
+    Object& muzzle = Object::Create("Muzzle");
+    muzzle.SetLocalPosition({-6, -3, 0});
+    muzzle.Add<ParticleSystem>(ParticleSettings{
+        .Burst = 1, .Speed = {0, 0}, .Size = {4, 4}, .StartColor = RED, .EndColor = RED, .IsInFront = true});
+    RunFrame(0);
+    EXPECT_TRUE(IsRed(At(-5, 0))) << "the flash of a weapon in these hands";
 }
 
 TEST_F(Pictures, DrawWhatIsAlikeInOneCall) {

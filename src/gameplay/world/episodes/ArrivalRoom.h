@@ -24,19 +24,26 @@ inline bool Sees(const Transforms::Teleport& p_viewer, Vector3 p_place) {
     return Dot(away, p_viewer.Rotation * FORWARD) > COSINE * away.Length();
 }
 
+/// A player who is there already.
+struct Neighbour {
+    Transforms::Teleport Place;
+    bool IsFriend = false;
+};
+
 /// Draws places until one is in nobody's way. Otherwise returns the best of them. With p_isToMeet, players should also
-/// see each other.
-Transforms::Teleport FindRoom(std::span<const Transforms::Teleport> p_others, bool p_isToMeet, auto&& p_draw) {
-    constexpr int TRIES = 40, INSIDE = 1000, BEFORE_EYES = 2;
+/// see each other. A friend counts more than all strangers of a full village, but nobody stands inside anybody.
+Transforms::Teleport FindRoom(std::span<const Neighbour> p_others, bool p_isToMeet, auto&& p_draw) {
+    constexpr int TRIES = 40, INSIDE = 1'000'000, FRIEND = 10'000, BEFORE_EYES = 2;
     Transforms::Teleport best;
     for (int i = 0, least = std::numeric_limits<int>::max(); i < TRIES && least > 0; ++i) {
         const Transforms::Teleport arrival = p_draw();
         int trouble = 0;
-        for (const Transforms::Teleport& other : p_others) {
+        for (const auto& [other, isFriend] : p_others) {
             if (Distance(other.Destination, arrival.Destination) < ELBOW_ROOM) trouble += INSIDE;
-            trouble += BEFORE_EYES * HasBeforeEyes(other, arrival.Destination);
-            trouble += BEFORE_EYES * HasBeforeEyes(arrival, other.Destination);
-            if (p_isToMeet) trouble += !Sees(other, arrival.Destination) + !Sees(arrival, other.Destination);
+            int discomfort = BEFORE_EYES * HasBeforeEyes(other, arrival.Destination);
+            discomfort += BEFORE_EYES * HasBeforeEyes(arrival, other.Destination);
+            if (p_isToMeet) discomfort += !Sees(other, arrival.Destination) + !Sees(arrival, other.Destination);
+            trouble += discomfort * (isFriend ? FRIEND : 1);
         }
         if (trouble >= least) continue;
         least = trouble;

@@ -12,7 +12,9 @@
 #include "data/realm/GameDesign.h"
 #include "data/realm/Realms.h"
 #include "data/world/Episodes.h"
+#include "data/world/LastTeam.h"
 #include "data/world/Moderation.h"
+#include "data/world/Teams.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "gameplay/realm/Zones.h"
 #include "gameplay/world/episodes/ArrivalRoom.h"
@@ -42,19 +44,34 @@ struct PlayerTeleportToHQ : DrovSystem {
         Game().GetGroup(AllOf<HQSpawnPoint>()).CopyTo(m_points);
         if (m_points.empty()) return JDebug::LogError("No HQ spawn point found");
 
-        m_taken.clear();
+        m_there.clear();
+        m_places.clear();
         for (const GameEntity& player :
              Game().GetGroup(AllOf<Player, InHQ, Transforms::Position, Transforms::Rotation>()))
-            m_taken.push_back({player.Get<Transforms::Position>().Value, player.Get<Transforms::Rotation>().Value});
+            Note(player, {player.Get<Transforms::Position>().Value, player.Get<Transforms::Rotation>().Value});
         for (const GameEntity* player : p_players) {
             if (IsEmpty(player->Get<PlayerName>().Value)) continue;
-            const Transforms::Teleport arrival = FindRoom(m_taken, true, [this] { return DrawPlace(); });
-            m_taken.push_back(arrival);
+            for (size_t i = 0; i < m_there.size(); ++i) m_places[i].IsFriend = AreFriends(*player, *m_there[i]);
+            const Transforms::Teleport arrival = FindRoom(m_places, true, [this] { return DrawPlace(); });
+            Note(*player, arrival);
             CreateCommand<Transforms::Teleport>(Role(), arrival, player->Get<Id>().Value);
         }
     }
 
 private:
+    void Note(const GameEntity& p_player, const Transforms::Teleport& p_place) {
+        m_there.push_back(&p_player);
+        m_places.push_back({p_place});
+    }
+    /// Friends who come back from a match have left their team, and are about to be one again.
+    static bool AreFriends(const GameEntity& p_one, const GameEntity& p_other) {
+        const auto share = [&]<class T>(Text T::*p_name) {
+            const Text& name = p_one.GetOrDefault<T>().*p_name;
+            return !IsEmpty(name) && name == p_other.GetOrDefault<T>().*p_name;
+        };
+        return share(&Teams::TeamNameRef::TeamName) || share(&Teams::LastTeam::Name);
+    }
+
     Transforms::Teleport DrawPlace() const {
         const auto [place, facing] = WorldTransformComputer::GetWorldTransform(ListExtension::Random(m_points));
         return {place + Vector3{Random::Float(-SCATTER, SCATTER), 0, Random::Float(-SCATTER, SCATTER)}, facing};
@@ -72,7 +89,8 @@ private:
     }
 
     std::vector<GameEntity*> m_points;
-    std::vector<Transforms::Teleport> m_taken;
+    std::vector<const GameEntity*> m_there;
+    std::vector<Neighbour> m_places;  // of those who are there
 };
 
 }

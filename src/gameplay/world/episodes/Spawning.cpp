@@ -54,11 +54,11 @@ Vector3 GetPositionAroundSpawnPoint(Contexts& p_server, Vector3 p_point) {
 }
 
 /// The players who are near that point, or on their way to it.
-std::vector<Transforms::Teleport> OthersAt(Contexts& p_server, Vector3 p_point, const GameEntity& p_player) {
+std::vector<Neighbour> OthersAt(Contexts& p_server, Vector3 p_point, const GameEntity& p_player) {
     constexpr float NEAR = 12;
-    std::vector<Transforms::Teleport> others;
+    std::vector<Neighbour> others;
     const auto note = [&](const Transforms::Teleport& p_other) {
-        if (Distance(p_other.Destination, p_point) < NEAR) others.push_back(p_other);
+        if (Distance(p_other.Destination, p_point) < NEAR) others.push_back({p_other});
     };
     for (const GameEntity& other : p_server.game.GetGroup(AllOf<Player, Transforms::Position, Transforms::Rotation>()))
         if (&other != &p_player)

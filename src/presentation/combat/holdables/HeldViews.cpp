@@ -2,6 +2,7 @@
 #include "core/components/ViewComponents.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/MeshRenderers.h"
+#include "engine/render/Particles.h"
 #include "gameplay/body/TransformViews.h"
 #include "presentation/avatars/AnimatorView.h"
 #include "presentation/avatars/AvatarRenderer.h"
@@ -98,6 +99,8 @@ private:
             });
             mesh->SetShownShare(1);  // the holder may have been close to the player's eye
         }
+        for (auto* sparks : Owner().FindAllBelow<Engine::ParticleSystem>(Engine::ESearch::All))
+            sparks->Change([&](auto& p_sparks) { p_sparks.IsInFront = p_isInOwnHands; });
     }
 
     OptionalPart<Transforms::GameParentView> m_parentView{*this};

@@ -180,8 +180,9 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         if (std::isfinite(angle)) m_indicator->SetLocalRotation(Quaternion::FromEuler({0, 0, angle}));
     }
 
-    /// Its button is below the crosshair, where it doesn't cover an enemy at whom the player shoots.
-    static constexpr float HIGHEST_TO_USE = 0.36f;
+    /// Its button is below the crosshair, where it doesn't cover an enemy at whom the player shoots. Above the button
+    /// is its progress, which the thumb must not cover.
+    static constexpr float HIGHEST_TO_USE = 0.3f;
 
     /// The projection of a point behind the camera is mirrored. Such a pin is always at the edge, on the side to which
     /// the player has to turn.

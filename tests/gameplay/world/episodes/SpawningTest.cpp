@@ -21,6 +21,18 @@ void Walk(TestEpisode& p_episode, Vector3 p_place) {
     CreateCommand<Transforms::Teleport>(p_episode.Server(), {p_place}, IdOf(p_episode.OnServer()));
     p_episode.Match.RunTicks(60);
 }
+/// Degrees by which a player must turn to look at another one.
+float AngleFor(TestEpisode& p_episode, int p_viewer, int p_other) {
+    const GameEntity& viewer = p_episode.OnServer(p_viewer);
+    return Angle(PlaceOf(p_episode.OnServer(p_other)) - PlaceOf(viewer),
+                 viewer.Get<Transforms::Rotation>().Value * FORWARD);
+}
+void TeamUp(TestEpisode& p_episode) {
+    p_episode.AwaitAll("teams", [](const GameEntity& p_player) { return p_player.Has<Teams::TeamRef>(); });
+    CreateCommand<Teams::Inputs::JoinTeam>(p_episode.Server(), {p_episode.OnServer(0).Get<Teams::TeamRef>().TeamId},
+                                           IdOf(p_episode.OnServer(1)));
+    p_episode.Match.RunTicks(3);
+}
 bool IsInBase(TestEpisode& p_episode) { return Distance(PlaceOf(p_episode.OnServer()), BASE) < 12; }
 
 TEST(Spawning, FriendsWhoArriveTogetherStandBesideEachOther) {
@@ -33,19 +45,23 @@ TEST(Spawning, FriendsWhoArriveTogetherStandBesideEachOther) {
 
 TEST(Spawning, FriendsSeeEachOtherInTheVillageButDoNotArriveInFrontOfOnesEyes) {
     TestEpisode episode({"fixers", "fixers"});
-    const auto angleFor = [&](int p_viewer) {
-        const GameEntity& viewer = episode.OnServer(p_viewer);
-        return Angle(PlaceOf(episode.OnServer(1 - p_viewer)) - PlaceOf(viewer),
-                     viewer.Get<Transforms::Rotation>().Value * FORWARD);
-    };
-    for (const int viewer : {0, 1}) EXPECT_LT(angleFor(viewer), 40) << "for player " << viewer;
+    for (const int viewer : {0, 1}) EXPECT_LT(AngleFor(episode, viewer, 1 - viewer), 40) << "for player " << viewer;
     EXPECT_GT(Distance(PlaceOf(episode.OnServer(0)), PlaceOf(episode.OnServer(1))), 6);
-    episode.AwaitAll("teams", [](const GameEntity& p_player) { return p_player.Has<Teams::TeamRef>(); });
-    CreateCommand<Teams::Inputs::JoinTeam>(episode.Server(), {episode.OnServer(0).Get<Teams::TeamRef>().TeamId},
-                                           IdOf(episode.OnServer(1)));
-    episode.Match.RunTicks(3);
+    TeamUp(episode);
     episode.Start();
-    for (const int viewer : {0, 1}) EXPECT_GT(angleFor(viewer), 20) << "for player " << viewer << " in the base";
+    for (const int viewer : {0, 1})
+        EXPECT_GT(AngleFor(episode, viewer, 1 - viewer), 20) << "for player " << viewer << " in the base";
+}
+
+TEST(Spawning, FriendsSeeEachOtherAmongStrangersInTheVillage) {
+    TestEpisode episode(std::vector<std::string>(12, "fixers"));
+    TeamUp(episode);
+    const auto areInVillage = [&] { return episode.OnServer(0).Is<InHQ>() && episode.OnServer(1).Is<InHQ>(); };
+    for (const int one : {0, 1})
+        CreateCommand<Transforms::Teleport>(episode.Server(), {BASE}, IdOf(episode.OnServer(one)));
+    episode.Await("the way out", [&] { return !areInVillage(); });
+    episode.Await("the way back", areInVillage);
+    for (const int viewer : {0, 1}) EXPECT_LT(AngleFor(episode, viewer, 1 - viewer), 40) << "for player " << viewer;
 }
 
 TEST(Spawning, TeamsSpreadOverThePointsOfTheirFaction) {

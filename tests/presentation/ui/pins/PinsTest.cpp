@@ -161,7 +161,7 @@ TEST_F(PinsOnScreen, ABarFillsWithTheTimerOfItsGameEntity) {
     EXPECT_LT(fill.Size().X, 5);
     TimeHelpers::AddTimer(OnServer(), Match.Server(), 2);
     Match.RunTicks(30);
-    EXPECT_NEAR(fill.Size().X, 56, 15);
+    EXPECT_NEAR(fill.Size().X, 82, 20);
 }
 
 TEST_F(PinsOnScreen, AHoldIsHeardWhileItLastsAlsoWhenItsSoundsAreReplaced) {
