@@ -265,11 +265,11 @@ void ThumbsMatchTour::HelpAFriendUp() {
     LookAt(PlaceOf(*fallen) + UP * 1.2f);
     ASSERT_TRUE(Until([&] { return Shows("Hold to revive"); }));
     RunTicks(15);
-    Stop("thumbs-friend-down");
+    Tour::Stop("thumbs-friend-down");
     const Vector2 finger = PlaceOfButton("Button");
     Feed::Touch(0, finger);
     ASSERT_TRUE(Until([&] { return Shows("Reviving…"); }));
-    RunTicks(40);
+    RunTicks(15);
     Tour::Stop("thumbs-reviving");
     for (const Engine::VisibleText& text : Engine::VisibleTexts())
         if (text.Text == "Reviving…") {
@@ -291,7 +291,7 @@ void ThumbsMatchTour::SwapTheWeapon() {
     RunTicks(15);
     Stop("thumbs-station");
     Feed::Touch(0, PlaceOfButton("Button"));
-    RunTicks(15);
+    RunTicks(7);
     Tour::Stop("thumbs-swapping");
     EXPECT_TRUE(Until([&] { return Holds("Slingshot"); }));
     Feed::Lift(0);

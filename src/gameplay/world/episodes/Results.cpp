@@ -15,6 +15,7 @@
 #include "data/world/EpisodesConfig.h"
 #include "data/world/Factions.h"
 #include "data/world/Matchmaking.h"
+#include "data/world/Spawning.h"
 #include "data/world/Users.h"
 #include "gameplay/common/EpisodeUtil.h"
 #include "net/commands/CommandHandler.h"
@@ -44,6 +45,7 @@ struct EpisodeGameOverAdder : DrovSystem {
             if (isAlive && phase != EPhase::Result) continue;
             player->Add<EpisodeGameOver>(
                 {isAlive && winners && winners->FactionName == player->Get<FactionNameRef>().FactionName});
+            player->TryRemove<Spawning::TeleportingToSpawn>();  // its light would stand in the closing scene
         }
     }
 

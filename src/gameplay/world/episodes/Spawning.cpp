@@ -215,7 +215,7 @@ struct RespawnHandler : CommandHandler<Respawn, {.NeedCommandTarget = true}> {
 struct TeleportToSpawnHandler : CommandHandler<TeleportToSpawn, {.NeedCommandTarget = true}> {
     void Handle(const TeleportToSpawn&, const Command& p_command) override {
         GameEntity& player = p_command.Target();
-        if (player.Has<KnockedOut>() || !player.Is<Alive>()) return;
+        if (player.Has<KnockedOut>() || !player.Is<Alive>() || player.Has<EpisodeGameOver>()) return;
         if (player.Has<TeleportingToSpawn>()) return CancelOwnTeleport(&player);
         const Times::Duration delay = Config().Unique<Arena::ArenaConfigComponent>().TeleportDuration;
         player.Add<TeleportingToSpawn>({TimeHelpers::Now(Role()) + delay.Ticks, true});

@@ -19,6 +19,9 @@ using Drovix::UI::GameEntityRef;
 using Pins::PinHolding;
 using Pins::PinStickingVisibility;
 
+/// A friend out of sight is shown at the edge of the screen for a while, but only one who can be reached in time.
+static constexpr float REACH_IN_TIME = 30;  // metres
+
 struct RevivingSettings {
     AssetReference RevivePinTemplate, BeingRevivedPinTemplate;
     Vector3 RevivePinAnchor, BeingRevivedPinAnchor;  ///< from the feet
@@ -51,11 +54,9 @@ class RevivingView final : public GameView<RevivingSettings> {
         return helper && Entity().Has<KnockedOut>() && !helper->Has<KnockedOut>() && AreOfOneFaction(*helper, Entity());
     }
 
-    /// A friend out of sight is shown at the edge of the screen for a while, but only one who can be reached in time.
     bool IsNear() const {
-        constexpr float REACH = 30;
         using WorldTransformComputer::GetWorldPosition;
-        return Distance(GetWorldPosition(&Entity()), GetWorldPosition(Player())) < REACH;
+        return Distance(GetWorldPosition(&Entity()), GetWorldPosition(Player())) < REACH_IN_TIME;
     }
 
     void RefreshHoldTime(UIEntity& p_pin) const {
@@ -114,8 +115,16 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         if (!isInReach) StopHolding();
         const bool isAtEdge = Entity().Is<PinStickingVisibility>();
         m_sign->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
-        m_body->SetAlpha(isInReach || isAtEdge ? 1 : AlphaBesideCrosshair());
+        // The player may have gone far away since, or been sent to the base.
+        if (isAtEdge)
+            m_body->SetAlpha(DistanceToPlayer() < REACH_IN_TIME);
+        else
+            m_body->SetAlpha(isInReach ? 1 : AlphaBesideCrosshair());
         if (isAtEdge) ShowUser(HasRoomAtEdge());
+    }
+    float DistanceToPlayer() const {
+        const auto* to = Entity().TryGet<Transforms::DistanceToLocalPlayer>();
+        return to ? to->Distance : INFINITY;
     }
     float AlphaBesideCrosshair() const {
         constexpr float FAINT = 0.25f, FAINTEST_AT = 0.08f, CLEAR_AT = 0.25f;  // the distances are screen heights
@@ -126,8 +135,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
 
     /// Several friends may lie in the same direction. Only the nearest is shown then.
     bool HasRoomAtEdge() {
-        const auto* to = Entity().TryGet<Transforms::DistanceToLocalPlayer>();
-        const Drovix::UI::ShownNames::Name own{this, to ? to->Distance : INFINITY, m_userPlace->WorldRect()};
+        const Drovix::UI::ShownNames::Name own{this, DistanceToPlayer(), m_userPlace->WorldRect()};
         const bool hasRoom = m_names->HasRoomFor(own);
         if (hasRoom) m_names->Add(own);
         return hasRoom;

@@ -14,6 +14,7 @@
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/pins/PinParts.h"
+#include "presentation/ui/widgets/Buttons.h"
 #include "presentation/ui/widgets/GradientImage.h"
 
 namespace Drovix::Pins {
@@ -41,9 +42,11 @@ static void Place(RectTransform& p_pin, Vector2 p_anchor, Vector2 p_offset) {
 class HidesPins final : public Enlisted<HidesPins> {
 public:
     bool Hides(const Rect& p_area) const { return m_rect->WorldRect().Overlaps(p_area) && IsVisible(Owner()); }
+    bool IsButton() const { return static_cast<bool>(m_button); }
 
 private:
     Part<RectTransform> m_rect{*this};
+    OptionalPart<UI::DrovButtonBase> m_button{*this};
 };
 
 /// Marks an element that pins with `MakesWay` don't cover: they move down below it.
@@ -61,12 +64,14 @@ private:
     Part<RectTransform> m_rect{*this};
 };
 
-/// p_width is the share of the sign that isn't empty.
-static bool IsBelowOthers(const RectTransform& p_sign, float p_width) {
+/// p_width is the share of the sign that isn't empty. Texts don't hide a pin that the player can use.
+static bool IsBelowOthers(const RectTransform& p_sign, float p_width, bool p_isUsed) {
     Rect area = p_sign.WorldRect();
     area = RectAt({area.X + area.Width * (1 - p_width) / 2, area.Y}, {area.Width * p_width, area.Height});
     bool isBelow = false;
-    HidesPins::ForEachShown([&](const HidesPins& p_cover) { isBelow |= p_cover.Hides(area); });
+    HidesPins::ForEachShown([&](const HidesPins& p_cover) {
+        if (!p_isUsed || p_cover.IsButton()) isBelow |= p_cover.Hides(area);
+    });
     return isBelow;
 }
 
@@ -75,12 +80,12 @@ class CoveredParts {
 public:
     explicit CoveredParts(Engine::Component& p_view) : m_body(p_view, "Body"), m_distance(p_view, "Distance") {}
 
-    /// Never hides a pin that the player can use. Most pins have empty sides.
+    /// Most pins have empty sides.
     void Update(const UIEntity& p_pin, const RectTransform& p_root, float p_width = 0.5f) {
         const bool isUsed = p_pin.Is<PinInteractable>();
-        m_body->SetActive(isUsed || !IsBelowOthers(p_root, p_width));
+        m_body->SetActive(!IsBelowOthers(p_root, p_width, isUsed));
         // It stands below the pin.
-        if (m_distance) m_distance->Owner().SetActive(isUsed || !IsBelowOthers(*m_distance, 0.5f));
+        if (m_distance) m_distance->Owner().SetActive(isUsed || !IsBelowOthers(*m_distance, 0.5f, false));
     }
     void Hide() const { m_body->SetActive(false); }
 
@@ -173,7 +178,8 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         const Vector2 way =
             (end - center) * Clamp(Raycast2DLineRect::RaycastLineRect(center, end, inside).t_exit, 0, 1);
         Vector2 anchor = center + way;
-        if (Entity().Is<PinInteractable>()) anchor.Y = Clamp(anchor.Y, LOWEST_TO_USE, HIGHEST_TO_USE);
+        if (Entity().Is<PinInteractable>())
+            anchor = {std::min(anchor.X, RIGHTMOST_TO_USE), Clamp(anchor.Y, LOWEST_TO_USE, HIGHEST_TO_USE)};
         Place(*m_rect, anchor, {});
         m_covered.Update(Entity(), *m_rect);
         const float angle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES + Get().AngleDelta;
@@ -183,6 +189,7 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
     /// Its button is below the crosshair, where it doesn't cover an enemy at whom the player shoots. Above the button
     /// is its progress, which the thumb must not cover.
     static constexpr float HIGHEST_TO_USE = 0.3f;
+    static constexpr float RIGHTMOST_TO_USE = 0.62f;  // further on are the buttons for weapons
 
     /// The projection of a point behind the camera is mirrored. Such a pin is always at the edge, on the side to which
     /// the player has to turn.

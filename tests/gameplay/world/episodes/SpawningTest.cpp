@@ -175,5 +175,17 @@ TEST(Spawning, AskingToBeCarriedBackTakesTimeAndCanBeInterrupted) {
     }
 }
 
+TEST(Spawning, TheEndOfTheMatchEndsTheWayBack) {
+    TestEpisode episode;
+    Contexts& server = episode.Server();
+    Configure<Arena::ArenaConfigComponent>(server, [](auto& p_config) { p_config.TeleportDuration = {100'000}; });
+    episode.Start();
+    CreateInput<Inputs::TeleportToSpawn>(episode.Match.Client());
+    episode.Await("the way back", [&] { return episode.OnServer().Has<TeleportingToSpawn>(); });
+    for (GameEntity& core : server.game.GetGroup(AllOf<Arena::Core, CurrentHealth>())) core.Replace<CurrentHealth>({0});
+    episode.Await("the end", [&] { return episode.OnServer().Has<EpisodeGameOver>(); });
+    EXPECT_FALSE(episode.OnServer().Has<TeleportingToSpawn>());
+}
+
 }
 }
