@@ -277,7 +277,8 @@ void ThumbsMatchTour::HelpAFriendUp() {
         }
     EXPECT_TRUE(Until([&] { return !fallen->Has<KnockedOut>(); }));
     Feed::Lift(0);
-    RunTicks(30);
+    // The news about it needn't be closed by hand, so they are not as large as a fingertip.
+    EXPECT_TRUE(Until([] { return !Engine::FindTouchable("Close"); }));
 }
 
 void ThumbsMatchTour::SwapTheWeapon() {

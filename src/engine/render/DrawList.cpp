@@ -294,15 +294,14 @@ std::span<Vertex> DrawList::AddQuads(size_t p_count, const Material& p_material,
                                      const Layering& p_layering) {
     const auto first = static_cast<uint32_t>(m_gatheredCorners.size()), count = static_cast<uint32_t>(4 * p_count);
     m_gatheredCorners.resize(first + count);
-    m_items.push_back(
-        {{.Look = &p_material,
-          .Map = p_map,
-          .IsInFront = m_isInFront,
-          .Masking = p_layering.Masking,
-          .First = first,
-          .Count = count},
-         p_layering.Order,
-         Distance(p_layering.Center, m_view.Pose.Position)});
+    m_items.push_back({{.Look = &p_material,
+                        .Map = p_map,
+                        .IsInFront = m_isInFront,
+                        .Masking = p_layering.Masking,
+                        .First = first,
+                        .Count = count},
+                       p_layering.Order,
+                       Distance(p_layering.Center, m_view.Pose.Position)});
     return std::span(m_gatheredCorners).subspan(first);
 }
 

@@ -123,8 +123,9 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     }
 
     /// A player may always leave the waiting line, even if its deck is no longer complete.
-    void Toggle(bool p_isPlay) const {
+    void Toggle(bool p_isPlay) {
         if (!IsLinked() || !OfLocalPlayer<Id>()) return;
+        if (!p_isPlay && HasFriendJustPressed()) return;
         if (p_isPlay) {
             const GameEntity* deck = Role().game.Find<Indices::CardsDeck>(OfLocalPlayer<Id>()->Value);
             // The deck is empty while the server reads or fills it. Its menu would not help then.
@@ -135,8 +136,15 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
             if (deck->Get<Cards::CardsDeck>().Cards.size() !=
                 Role().config.Unique<Cards::CardsConfigComponent>().DeckSize)
                 return Send<Cards::UI::Inputs::OpenCardsCollectionMenu>();
+            m_pressedAt = Engine::GameTime();
         }
         Send<Episodes::Spawning::Inputs::ToggleWantToPlay>();
+    }
+    /// Friends who press "Play" together must not end in front of a closed door: the first one turns the button of the
+    /// other into "Cancel", when the other's finger is already on its way.
+    bool HasFriendJustPressed() const {
+        constexpr double TO_NOTICE = 1, TO_ARRIVE = 2;  // seconds
+        return Engine::GameTime() < m_waitingSince + TO_NOTICE && m_waitingSince > m_pressedAt + TO_ARRIVE;
     }
 
     void Initialize() override {
@@ -225,7 +233,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     Part<Engine::Label> m_waitingText{*this, "Waiting"};
     GroupOf<In::UI> m_loading;
     double m_inTownSince = 0;
-    double m_waitingSince = 0;
+    double m_waitingSince = 0, m_pressedAt = -INFINITY;  // the button "Play"
 };
 
 /// Moves the player to the other faction.

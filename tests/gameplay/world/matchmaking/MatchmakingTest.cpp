@@ -55,6 +55,16 @@ TEST_F(LocalLine, AnyMemberPutsTheWholeTeamInAndTakesItOut) {
     EXPECT_EQ(Session(), Names()) << "only the staff may flush";
 }
 
+TEST_F(LocalLine, FriendsWhoPressPlayTogetherWait) {
+    Join(1, 0);
+    CreateInput<ToggleWantToPlay>(Players.Match.Client(0));
+    Players.Match.RunTicks(4);
+    Toggle(1);
+    EXPECT_TRUE(Players.OnServer(0).Has<InWaitingLine>());
+    Toggle(0);
+    EXPECT_FALSE(Players.OnServer(0).Has<InWaitingLine>());
+}
+
 TEST_F(LocalLine, AfterAMinuteTheLongestWaitingThatFitAreTakenAndNoMoreLater) {
     Join(1, 0);
     Join(3, 2);
