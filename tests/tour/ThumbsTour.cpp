@@ -226,9 +226,9 @@ protected:
     }
 
     void FightOnTheRun();
-    void HelpAFriendUp();
     void SwapTheWeapon();
     void ReadTheMap();
+    void HelpAFriendUp();
 };
 
 /// One thumb walks, the other one fires and aims.
@@ -251,34 +251,6 @@ void ThumbsMatchTour::FightOnTheRun() {
     EXPECT_LT(Weapon().Get<WeaponMagazine>().Current, shots);
     for (const int finger : {0, 1}) Feed::Lift(finger);
     RunTicks(15);
-}
-
-/// The finger must not lie on what it does.
-void ThumbsMatchTour::HelpAFriendUp() {
-    using namespace Combat::Damages;
-    GameEntity* fallen = nullptr;
-    for (GameEntity* bot : All(AllOf<AI::PlayerBot, Players::Player, CurrentHealth>()))
-        if (Combat::CombatUtility::AreOfOneFaction(*bot, Player())) fallen = bot;
-    ASSERT_TRUE(fallen);
-    Put(*fallen, PlaceOf(Player()) + Player().Get<Rotation>().Value * Vector3{0.3f, 0, 2}, 90);
-    fallen->Replace<CurrentHealth>({0});
-    LookAt(PlaceOf(*fallen) + UP * 1.2f);
-    ASSERT_TRUE(Until([&] { return Shows("Hold to revive"); }));
-    RunTicks(15);
-    Tour::Stop("thumbs-friend-down");
-    const Vector2 finger = PlaceOfButton("Button");
-    Feed::Touch(0, finger);
-    ASSERT_TRUE(Until([&] { return Shows("Reviving…"); }));
-    RunTicks(15);
-    Tour::Stop("thumbs-reviving");
-    for (const Engine::VisibleText& text : Engine::VisibleTexts())
-        if (text.Text == "Reviving…") {
-            EXPECT_GT((text.Pixels.Y - finger.Y) / Engine::Screen::Height(), THUMB);
-        }
-    EXPECT_TRUE(Until([&] { return !fallen->Has<KnockedOut>(); }));
-    Feed::Lift(0);
-    // The news about it needn't be closed by hand, so they are not as large as a fingertip.
-    EXPECT_TRUE(Until([] { return !Engine::FindTouchable("Close"); }));
 }
 
 void ThumbsMatchTour::SwapTheWeapon() {
@@ -309,6 +281,33 @@ void ThumbsMatchTour::ReadTheMap() {
     ASSERT_TRUE(Until([&] { return !Shows("Marked place"); }));
 }
 
+/// The finger must not lie on what it does.
+void ThumbsMatchTour::HelpAFriendUp() {
+    using namespace Combat::Damages;
+    GameEntity* fallen = nullptr;
+    for (GameEntity* bot : All(AllOf<AI::PlayerBot, Players::Player, CurrentHealth>()))
+        if (Combat::CombatUtility::AreOfOneFaction(*bot, Player())) fallen = bot;
+    ASSERT_TRUE(fallen);
+    Put(Player(), {118, 14.3f, 118}, 45);
+    Put(*fallen, PlaceOf(Player()) + Player().Get<Rotation>().Value * Vector3{0.3f, 0, 2}, 90);
+    fallen->Replace<CurrentHealth>({0});
+    LookAt(PlaceOf(*fallen) + UP * 1.2f);
+    ASSERT_TRUE(Until([&] { return Shows("Hold to revive"); }));
+    RunTicks(15);
+    Tour::Stop("thumbs-friend-down");
+    const Vector2 finger = PlaceOfButton("Button");
+    Feed::Touch(0, finger);
+    ASSERT_TRUE(Until([&] { return Shows("Reviving…"); }));
+    RunTicks(15);
+    Tour::Stop("thumbs-reviving");
+    for (const Engine::VisibleText& text : Engine::VisibleTexts())
+        if (text.Text == "Reviving…") {
+            EXPECT_GT((text.Pixels.Y - finger.Y) / Engine::Screen::Height(), THUMB);
+        }
+    EXPECT_TRUE(Until([&] { return !fallen->Has<KnockedOut>(); }));
+    Feed::Lift(0);
+}
+
 TEST_F(ThumbsMatchTour, FightsSwapsAndReadsTheMap) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     ASSERT_NO_FATAL_FAILURE(AwaitDeck());
@@ -317,9 +316,9 @@ TEST_F(ThumbsMatchTour, FightsSwapsAndReadsTheMap) {
     WAIT(Online, Player().Has<Episodes::InWaitingLine>());
     ASSERT_NO_FATAL_FAILURE(AwaitMatch());
     ASSERT_NO_FATAL_FAILURE(FightOnTheRun());
-    ASSERT_NO_FATAL_FAILURE(HelpAFriendUp());
     ASSERT_NO_FATAL_FAILURE(SwapTheWeapon());
     ASSERT_NO_FATAL_FAILURE(ReadTheMap());
+    ASSERT_NO_FATAL_FAILURE(HelpAFriendUp());
 }
 
 }

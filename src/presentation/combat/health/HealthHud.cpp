@@ -56,6 +56,7 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken, Kn
     }
 
     void Show(Vector3 p_direction) {
+        if (IsMatchOver()) return;
         m_borders->Show();
         if (m_arc && !Entity().Has<KnockedOut>() && p_direction.SqrLength() >= 1e-10f) {
             m_directionAngle = std::atan2(p_direction.X, -p_direction.Z) * RADIANS_TO_DEGREES;
@@ -70,10 +71,15 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken, Kn
     void HideArc() const {
         if (m_arc) m_arc->Hide();
     }
+    /// The last hit would redden the closing scene.
+    bool IsMatchOver() const {
+        return IsLinked() && (Entity().Has<Episodes::EpisodeGameOver>() || Entity().Has<Episodes::EpisodeResults>());
+    }
 
     void OnUpdate() override {
         const Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
         if (!eyes || !m_hitIndicator || !m_hitIndicator->IsVisible()) return;
+        if (IsMatchOver()) return Hide();
         const float yaw = eyes->Owner().WorldRotation().EulerAngles().Y;
         m_hitIndicator->Owner().SetLocalRotation(Quaternion::FromAxisAngle(FORWARD, yaw + m_directionAngle));
     }

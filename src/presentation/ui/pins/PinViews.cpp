@@ -188,7 +188,7 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
 
     /// Its button is below the crosshair, where it doesn't cover an enemy at whom the player shoots. Above the button
     /// is its progress, which the thumb must not cover.
-    static constexpr float HIGHEST_TO_USE = 0.28f;
+    static constexpr float HIGHEST_TO_USE = 0.275f;
     static constexpr float RIGHTMOST_TO_USE = 0.62f;  // further on are the buttons for weapons
 
     /// The projection of a point behind the camera is mirrored. Such a pin is always at the edge, on the side to which
