@@ -24,7 +24,8 @@ public:
     bool HasRoomFor(const Name& p_name) {
         Turn();
         return std::ranges::none_of(m_shown, [&](const Name& p_other) {
-            return p_other.Rank < p_name.Rank && p_other.Of != p_name.Of && p_other.Place.Overlaps(p_name.Place);
+            return p_other.Of != p_name.Of && p_other.Place.Overlaps(p_name.Place) &&
+                   p_other.Rank < RankAmongShown(p_name);
         });
     }
     /// For a name that is visible: the others make room for it in the next frame.
@@ -34,6 +35,13 @@ public:
     }
 
 private:
+    /// Ranks are mostly distances, which all change when the player runs. So only those of the same frame are compared,
+    /// and a name takes the place of another one only when it is clearly nearer.
+    double RankAmongShown(const Name& p_name) const {
+        constexpr double CLEARLY = 0.5;
+        const auto own = std::ranges::find(m_shown, p_name.Of, &Name::Of);
+        return own == m_shown.end() ? p_name.Rank + CLEARLY : own->Rank;
+    }
     void Turn() {
         if (std::exchange(m_frame, Engine::FrameCount()) == Engine::FrameCount()) return;
         std::swap(m_shown, m_next);

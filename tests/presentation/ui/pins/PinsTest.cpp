@@ -154,6 +154,21 @@ TEST_F(PinsOnScreen, OfNamesThatWouldLieOnEachOtherTheNearestShows) {
     EXPECT_TRUE(Shows("Bo"));
 }
 
+TEST_F(PinsOnScreen, OfTwoNamesThatComeNearerTogetherOnlyOneIsShown) {
+    const auto makeNamed = [&](const char* p_name) -> UIEntity& {
+        UIEntity& pin = Make("NamePin", {0, 2, 9});
+        pin.Add<PinText>({p_name});
+        return pin;
+    };
+    UIEntity &ann = makeNamed("Ann"), &bo = makeNamed("Bo");
+    for (float distance = 9; distance > 4; distance -= 0.2f) {
+        MovePin(ann, {0, 2, distance});
+        Move(bo, {0.1f, 2, distance + 0.05f}, 1);
+        EXPECT_FALSE(Shows("Ann") && Shows("Bo")) << distance;
+    }
+    EXPECT_TRUE(Shows("Ann") || Shows("Bo"));
+}
+
 TEST_F(PinsOnScreen, ABarFillsWithTheTimerOfItsGameEntity) {
     UIEntity& pin = Make("TimerPin", {0, 2, 5});
     pin.Add<UI::GameEntityRef>({IdOf(OnClient())});
