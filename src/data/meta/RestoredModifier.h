@@ -12,10 +12,11 @@ namespace Drovix::Modifiers {
 struct SavedModifier {
     EModifierOrigin Origin = EModifierOrigin::Cards;
     uint32_t CreatorId = 0;  ///< of the game; 0 for cards, whose entities are not saved
+    Text CardInstanceId;     ///< the backend's id of the card, if it comes from one
     Text Effect;             ///< the name of its component
     Text Values;             ///< that component as JSON
 };
-FIELDS(SavedModifier, Origin, CreatorId, Effect, Values)
+FIELDS(SavedModifier, Origin, CreatorId, CardInstanceId, Effect, Values)
 
 /// In a backup, components have the values that they would have without modifiers. These were the modifiers of this
 /// entity, in their order.
@@ -26,8 +27,10 @@ FIELDS(ModifiersWhenSaved, Modifiers)
 COMPONENT(ModifiersWhenSaved, .Game = {719}, .InBackup = true)
 
 /// A restored modifier of a player's card. It ends when the card is back, or when the backend no longer has it.
-struct RestoredModifier {};
-FIELDS(RestoredModifier)
+struct RestoredModifier {
+    Text CardInstanceId;
+};
+FIELDS(RestoredModifier, CardInstanceId)
 COMPONENT(RestoredModifier, .Modifiers = {49})
 
 }

@@ -12,6 +12,7 @@
 #include "core/types/Json.h"
 #include "core/types/TypeTable.h"
 #include "data/meta/CardEffects.h"
+#include "data/meta/Cards.h"
 #include "data/meta/RestoredModifier.h"
 #include "gameplay/modifiers/ModifierHelpers.h"
 #include "gameplay/modifiers/Stats.h"
@@ -108,6 +109,15 @@ void ModifierHelpers::SetUnmodified(Contexts& p_role, GameEntity& p_target, Comp
         p_target.Put(p_number, std::move(p_component));
 }
 
+/// The backend's id of the card from which the modifier comes.
+static Text CardOf(Contexts& p_role, const ModifiersEntity& p_modifier) {
+    if (const auto* restored = p_modifier.TryGet<RestoredModifier>()) return restored->CardInstanceId;
+    const CardsEntity* effect = p_role.cards.Find<Indices::Id>(p_modifier.Get<Modifier>().CreatorId);
+    const CardsEntity* card =
+        effect ? p_role.cards.Find<Indices::Id>(effect->GetOrDefault<Cards::CardEffect>().CardId) : nullptr;
+    return card ? card->GetOrDefault<Cards::CardOwner>().InstanceId : Text();
+}
+
 void ModifierHelpers::NoteModifiers(Contexts& p_role) {
     std::vector<const ModifiersEntity*> applied;
     for (const ModifiersEntity& modifier :
@@ -119,8 +129,10 @@ void ModifierHelpers::NoteModifiers(Contexts& p_role) {
     const auto note = [&](const ModifiersEntity& p_modifier, ComponentNumber p_effect) {
         const auto [origin, target, creator] = p_modifier.Get<Modifier>();
         const TypeRecord& effect = *AllTypes().Of("Modifiers")[p_effect];
-        saved[target].Modifiers.push_back({origin, origin == EModifierOrigin::Cards ? 0 : creator,
-                                           std::string(effect.Name), effect.ToJson(p_modifier.Get(p_effect))});
+        const bool isOfCard = origin == EModifierOrigin::Cards;
+        saved[target].Modifiers.push_back({origin, isOfCard ? 0 : creator,
+                                           isOfCard ? CardOf(p_role, p_modifier) : Text(), std::string(effect.Name),
+                                           effect.ToJson(p_modifier.Get(p_effect))});
     };
     for (const ModifiersEntity* modifier : applied)
         for (const Stat& stat : AllStats())
@@ -135,10 +147,10 @@ void ModifierHelpers::NoteModifiers(Contexts& p_role) {
 
 /// Throws a JsonError when the modifier doesn't fit this version of the program.
 static void Restore(ModifiersContext& p_modifiers, uint32_t p_targetId, const SavedModifier& p_saved) {
-    const ContextTypes& types = AllTypes().Of("Modifiers");
-    const ComponentNumber effect = types.NumberOf(View(p_saved.Effect));
-    if (effect == NO_NUMBER) throw JsonError(p_saved.Effect.value_or("") + ": is no modifier any more");
-    const AnyComponent values = types[effect]->FromJson(View(p_saved.Values));
+    const TypeRecord* effect = AllTypes().FindNamed(View(p_saved.Effect), "Modifiers");
+    const ComponentNumber number = effect ? AllTypes().Of("Modifiers").NumberOf(effect->Name) : NO_NUMBER;
+    if (number == NO_NUMBER) throw JsonError(p_saved.Effect.value_or("") + ": is no modifier any more");
+    const AnyComponent values = effect->FromJson(View(p_saved.Values));
     using Cards::Effects::WeaponInventoryModifier;
     const Text weapon =
         values.Is<WeaponInventoryModifier>() ? values.As<WeaponInventoryModifier>().WeaponRef.RuntimeKey() : Text();
@@ -146,8 +158,8 @@ static void Restore(ModifiersContext& p_modifiers, uint32_t p_targetId, const Sa
     const bool isOfCard = p_saved.Origin == EModifierOrigin::Cards;
     ModifiersEntity& modifier = p_modifiers.CreateEntity();
     modifier.Add<Modifier>({p_saved.Origin, p_targetId, isOfCard ? p_targetId : p_saved.CreatorId});
-    modifier.Put(effect, values);
-    modifier.Set<RestoredModifier>(isOfCard);
+    modifier.Put(number, values);
+    if (isOfCard) modifier.Add<RestoredModifier>({p_saved.CardInstanceId});
 }
 
 void ModifierHelpers::RestoreModifiers(Contexts& p_server) {

@@ -76,14 +76,14 @@ void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_no
     }
 }
 
-/// Logs it at the start. Otherwise the operator would hear of it only when the first backup is due.
+/// The log says so at the start. Otherwise the operator would hear of it only when the first backup is due.
 static void WarnIfReadOnly(const path& p_file) {
     const bool isMounted = IsMounted(p_file);
     if (isMounted ? access(p_file.c_str(), W_OK) != 0 : !MayWriteBeside(p_file))
         JDebug::LogError("This world can't be saved: " + p_file.string() + ": " +
                          std::generic_category().message(errno));
-    else if (isMounted && !MayWriteBeside(p_file))
-        JDebug::LogWarning("This world is saved without copies of former backups: mount the folder of " +
+    else if (isMounted)
+        JDebug::LogWarning("This world has no lasting copies of former backups: mount the folder of " +
                            p_file.string() + " instead of the file alone");
 }
 

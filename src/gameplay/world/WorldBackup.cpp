@@ -57,8 +57,8 @@ private:
                 return *p_entity.Get<BackupComponentsModified>().ChangedComponents;
             },
             .Excluding = NUMBER<In::Game, ExcludeFromBackup>,
-            // The values are saved without modifiers. After a restart, the modifiers of cards are applied again, and
-            // must not count twice.
+            // The values are saved without modifiers. After a restart, the modifiers are applied again, and must not
+            // count twice.
             .ValueOf =
                 [&p_role](const GameEntity& p_entity, ComponentNumber p_number) {
                     return Modifiers::ModifierHelpers::GetUnmodified(p_role, p_entity, p_number);

@@ -8,7 +8,7 @@
 
 namespace Drovix::Avatars {
 
-/// What the material of an item adds to its vertices.
+/// The material of an item adds this to its vertices.
 struct Dye {
     Drovix::Color Color = Engine::WHITE;
     float Shadows = 0;

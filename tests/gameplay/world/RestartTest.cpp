@@ -253,7 +253,12 @@ TEST_F(Restart, CardsRaiseTheSameMaximaAsBeforeOnceTheyAreBackAndNoneWhenTheyAre
         EXPECT_FALSE(standIns.empty());
         expectAsBefore(after);
         Know(after.Server(), areGone ? std::vector<std::string>() : cards);
-        after.Await("the cards", [&] { return standIns.empty(); });
+        after.Await("the cards", [&] {
+            if (!areGone) {
+                EXPECT_EQ(after.OnServer().Get<Damages::Health>().Value, health) << "no card counts twice";
+            }
+            return standIns.empty();
+        });
         after.Match.RunTicks(3);
         if (!areGone) {
             expectAsBefore(after);

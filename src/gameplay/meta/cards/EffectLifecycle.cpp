@@ -145,18 +145,14 @@ struct RestoredModifierEnder : AEffectSystem {
         const GameEntity* player = tool ? Game().Find<Indices::Id>(tool->OwnerId) : target;
         if (!player) return;  // the modifier ends with them
         const bool isInBag = tool && Combat::WeaponUtil::GetCurrentWeapon(Game(), *player) != target;
-        if (!isInBag && AreCardsLoaded(*player)) p_modifier.Set<Destroyed>(true);
+        if (isInBag) return;
+        const Text& id = p_modifier.Get<Modifiers::RestoredModifier>().CardInstanceId;
+        const CardsEntity* card = Cards().Find<Indices::CardOwnerInstanceId>(View(id));
+        // There is none if the backend no longer knows the card.
+        if (!card || AreEffectsLoaded(*card)) p_modifier.Set<Destroyed>(true);
     }
 
 private:
-    bool AreCardsLoaded(const GameEntity& p_player) const {
-        for (const EquippedCard& equipped : p_player.GetOrDefault<CardsEquipped>().Cards)
-            // There is none if the backend no longer knows the card.
-            if (const auto* card = Cards().Find<Indices::CardOwnerInstanceId>(View(equipped.InstanceId));
-                card && !AreEffectsLoaded(*card))
-                return false;
-        return true;
-    }
     bool AreEffectsLoaded(const CardsEntity& p_card) const {
         if (!p_card.Has<CardEffects>()) return false;
         size_t loaded = 0;
