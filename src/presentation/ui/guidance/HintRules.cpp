@@ -51,8 +51,9 @@ struct TapOnPlayHintSetter final : AHintSetter {
 
 struct LevelUpHintSetter final : AHintSetter {
     LevelUpHintSetter() : AHintSetter(LevelUp, HintShownLevelUp()) {}
+    /// The button for a new card goes as soon as the player has chosen one.
     bool ShouldShowHint(const GameEntity& p_player) const override {
-        return IsInMatch(p_player) && p_player.Has<Cards::CardsEquipped>();
+        return IsInMatch(p_player) && p_player.Has<Cards::CardsEquipped>() && p_player.Has<Leveling::LevelUp>();
     }
 };
 

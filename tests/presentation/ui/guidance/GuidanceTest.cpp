@@ -2,6 +2,7 @@
 #include "core/localization/TermTable.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
+#include "data/meta/Leveling.h"
 #include "data/ui/Hud.h"
 #include "data/ui/Overlays.h"
 #include "presentation/ui/elements/Displayables.h"
@@ -145,6 +146,18 @@ TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {
     Await(TapOnPlay);
     pressPlay();
     Episode.Await("its end", [&] { return !Has(TapOnPlay); });
+}
+
+TEST_F(GuidanceTest, TheHintAboutANewLevelGoesWithItsButton) {
+    for (const EHintType other : {TapOnPlay, Experience}) HintsUtil::CheckHint(other);
+    Episode.Start();
+    GameEntity& player = Episode.OnServer();
+    player.Replace<Leveling::PlayerExperience>({2, 0, 1000});
+    player.Add<Leveling::LevelUp>({});
+    Await(LevelUp);
+    player.Remove<Leveling::LevelUp>();
+    Episode.Await("its end", [&] { return !Has(LevelUp); });
+    EXPECT_FALSE(HintsUtil::IsAlreadySeen(LevelUp)) << "it comes again with the next level";
 }
 
 TEST_F(GuidanceTest, WhoIsKnockedOutIsToldOfLowHealthAfterTheNextFight) {
