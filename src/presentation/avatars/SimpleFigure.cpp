@@ -14,20 +14,22 @@ using Engine::Vertex;
 /// Does what Skin.glsl does for each vertex, and paints the hair on the head. The face is too small to be seen.
 class Skin {
 public:
-    explicit Skin(const Material& p_material) : m_material(p_material), m_hairColor(p_material.GetColor("_HairColor")) {
+    explicit Skin(const Material& p_material)
+        : m_hairColor(p_material.GetColor("_HairColor")),
+          m_arms(p_material.GetFloat("_Arms")),
+          m_chest(p_material.GetFloat("_Chest")),
+          m_hips(p_material.GetFloat("_Hips")),
+          m_legs(p_material.GetFloat("_Legs")),
+          m_feet(p_material.GetFloat("_Feet")) {
         if (const auto map = p_material.GetTexture("_HairMap")) m_hair = map->GetPixels();
     }
 
     /// The share of the skin at that place that clothes hide.
     float Covered(Vector3 p_place) const {
         const auto [x, y, z] = p_place;
-        const auto part = [&](const char* p_name) { return m_material.GetFloat(p_name); };
         if (y > 1.385f) return 0;
-        if (std::abs(x) > 0.19f && y > 0.7f) return y > Lerp(1.4f, 0.9f, part("_Arms"));
-        return y > 1      ? part("_Chest")
-               : y > 0.8f ? part("_Hips")
-               : y > 0.2f ? float(y > Lerp(0.8f, 0.19f, part("_Legs")))
-                          : part("_Feet");
+        if (std::abs(x) > 0.19f && y > 0.7f) return y > Lerp(1.4f, 0.9f, m_arms);
+        return y > 1 ? m_chest : y > 0.8f ? m_hips : y > 0.2f ? float(y > Lerp(0.8f, 0.19f, m_legs)) : m_feet;
     }
 
     Color Painted(const Vertex& p_vertex, Color p_bare) const {
@@ -42,8 +44,8 @@ public:
     }
 
 private:
-    const Material& m_material;
     const Color m_hairColor;
+    const float m_arms, m_chest, m_hips, m_legs, m_feet;  // the shares that clothes hide
     std::shared_ptr<const Engine::Pixels> m_hair;
 };
 
