@@ -93,7 +93,8 @@ TEST_F(Upgrade, KeepsTheMutesThatOnlyGameServersKnew) {
         INSERT INTO shared_state VALUES ('deleted', 1, '{"ForceMuted":{},"UserRef":{"UserID":"nobody"}}');)");
     EXPECT_EQ(ListPenalties(m_services.Store(), MUTED).size(), 2);
     const Json state = m_server.Ask("world.v1.SharedState/GetAll", {{"world_instance", "1"}})["state"];
-    EXPECT_TRUE(state.contains("playing") && state.contains("ann") && state.size() == 2) << state;
+    EXPECT_EQ(state.size(), 2) << state;
+    for (const char* id : {"playing", "ann"}) EXPECT_TRUE(state.contains(id)) << id;
 }
 
 TEST_F(Upgrade, ForgetsThePlacesOfVersion4WhoseAddressesCanBeGuessed) {

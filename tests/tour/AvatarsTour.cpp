@@ -97,7 +97,8 @@ TEST_F(AvatarsTour, AnotherPlayerWalksCrouchesJumpsLooksAndTalks) {
 
     boDoes(PlayEmote{"Emote0", {72}}, 1);
     boDoes(Communication::Inputs::UseCommunemote{{{"Chat.HQNiceOutfit"}}}, 25);
-    WAIT(Online, Shows("Nice outfit!") && Shows("Bo: Nice outfit!"));
+    WAIT(Online, Shows("Nice outfit!"));
+    WAIT(Online, Shows("Bo: Nice outfit!"));
     Stop("avatar-speaking");
 
     boDoes(Custo::Inputs::OpenAvatarCustomization{}, 130);

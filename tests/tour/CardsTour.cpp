@@ -153,7 +153,9 @@ TEST_F(CardsTour, AChoiceAtALevelUp) {
     EXPECT_TRUE(Shows("x2")) << "an upgrade is no second card";
     Stop("cards-equipped");
     Hold({EKey::Tab});
-    WAIT(Online, Shows("Your team") && Shows("Oakheart") && Shows("x2"));
+    WAIT(Online, Shows("Your team"));
+    WAIT(Online, Shows("Oakheart"));
+    WAIT(Online, Shows("x2"));
     RunTicks(15);
     Stop("cards-team");
     Player().Change<Cards::CardsEquipped>([&](Cards::CardsEquipped& p_equipped) {

@@ -69,7 +69,8 @@ TEST_F(Guided, ThroughTheOpening) {
         call.Commit();
     }
     Online.AddPlayer("Ann");
-    WAIT(Online, FindTouchable("hair_ponytail") && !Shows("Loading…"));
+    WAIT(Online, FindTouchable("hair_ponytail").has_value());
+    WAIT(Online, !Shows("Loading…"));
     RunTicks(15);
     Tap("hair_ponytail");
     Tap("That's me!");
@@ -115,7 +116,9 @@ TEST_F(Guided, IntoAMatchAndToVictory) {
     EXPECT_TRUE(Shows("Bo"));
     ASSERT_NO_FATAL_FAILURE(StopAt("SessionStartCinematic", 6, "start-objective"));
     Hold({EKey::Space});
-    WAIT(Online, HasArrived(Player()) && !Shows("Loading…") && Shows("Follow your minions!"));
+    WAIT(Online, HasArrived(Player()));
+    WAIT(Online, !Shows("Loading…"));
+    WAIT(Online, Shows("Follow your minions!"));
     RunTicks(50);
     Stop("start-introduction");
 

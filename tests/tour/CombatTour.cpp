@@ -21,11 +21,13 @@ protected:
     void MeetBots() {
         ASSERT_NO_FATAL_FAILURE(Arrive());
         ASSERT_NO_FATAL_FAILURE(EnterMatch());
-        ASSERT_TRUE(Until([&] {
-            for (GameEntity* bot : All(AllOf<AI::PlayerBot, Players::Player, CurrentWeapon>()))
-                if (HasArrived(*bot)) (Combat::CombatUtility::AreOfOneFaction(*bot, Player()) ? Friend : Foe) = bot;
-            return Friend && Foe;
-        }));
+        ASSERT_TRUE(Until([&] { return Friend = ArrivedBot(true); }));
+        ASSERT_TRUE(Until([&] { return Foe = ArrivedBot(false); }));
+    }
+    GameEntity* ArrivedBot(bool p_isFriend) {
+        for (GameEntity* bot : All(AllOf<AI::PlayerBot, Players::Player, CurrentWeapon>()))
+            if (HasArrived(*bot) && Combat::CombatUtility::AreOfOneFaction(*bot, Player()) == p_isFriend) return bot;
+        return nullptr;
     }
 
     /// The player stands on the middle lane, with the foe p_metres ahead.
@@ -216,18 +218,22 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     Stop("knocked-out-just-now");
     ASSERT_TRUE(Until([&] {
         CreateCommand<Combat::Revive::Inputs::Revive>(Online.Server(), {IdOf(Player())}, IdOf(*Friend));
-        return !Shows("Back at the base in") && HasHeard("Revived");
+        return !Shows("Back at the base in");
     }));
+    ASSERT_TRUE(Until([&] { return HasHeard("Revived"); }));
 
     // One can choose a card while one waits.
     Player().Replace<Leveling::PlayerExperience>({2, 0, 1000});
     Hurt(Player(), 500);
-    ASSERT_TRUE(Until([&] { return Shows("Back at the base in") && Engine::FindTouchable("ChooseCard"); }));
+    ASSERT_TRUE(Until([&] { return Shows("Back at the base in"); }));
+    ASSERT_TRUE(Until([&] { return Engine::FindTouchable("ChooseCard").has_value(); }));
     RunTicks(30);
     Stop("knocked-out");
     ASSERT_TRUE(Until([&] { return Engine::FindTouchable("Respawn").has_value(); }));
     Tap("Respawn");
-    ASSERT_TRUE(Until([&] { return Shows("100 / 100") && !Shows("Knocked out!") && Holds("Rifle"); }));
+    ASSERT_TRUE(Until([&] { return Shows("100 / 100"); }));
+    ASSERT_TRUE(Until([&] { return !Shows("Knocked out!"); }));
+    ASSERT_TRUE(Until([&] { return Holds("Rifle"); }));
     RunTicks(40);
     ExpectHeard({"HitTaken", "Hurt", "KnockedOut", "Respawned"});
 }
@@ -266,7 +272,8 @@ TEST_F(CombatTour, SeesToolsInHandsAndTheSettingsOfItsWeapon) {
 TEST_F(CombatTour, TakesAPhotoAndThrowsTheBall) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Hold({EKey::P});
-    ASSERT_TRUE(Until([&] { return Shows("Photos land in your pictures") && Engine::FindTouchable("Focus"); }));
+    ASSERT_TRUE(Until([&] { return Shows("Photos land in your pictures"); }));
+    ASSERT_TRUE(Until([&] { return Engine::FindTouchable("Focus").has_value(); }));
     Stop("photo-aim");
     Tap("Focus");
     Stop("photo");

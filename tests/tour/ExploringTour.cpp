@@ -33,7 +33,8 @@ protected:
         EXPECT_FALSE(isKnown());
         Stop("landmark-unknown");
         Put(Player(), {184, 15, 81}, 12);
-        ASSERT_TRUE(Until([&] { return isKnown() && Shows("Mill Road"); }));
+        ASSERT_TRUE(Until(isKnown));
+        ASSERT_TRUE(Until([&] { return Shows("Mill Road"); }));
         RunTicks(10);
         Stop("landmark-discovered");
     }
@@ -61,7 +62,8 @@ protected:
         chest->Change<Loots::LootContainer>([](auto& p_table) { p_table.NumberOfDropRange = {3, 3}; });
         Put(Player(), PlaceOf(*chest) + chest->Get<Transforms::Rotation>().Value * Vector3{1.2f, 0, 3.2f}, 0);
         LookAt(PlaceOf(*chest) + UP * 0.7f);
-        ASSERT_TRUE(Until([&] { return Shows("Hold to open") && !Shows("Mill Road"); }));
+        ASSERT_TRUE(Until([&] { return Shows("Hold to open"); }));
+        ASSERT_TRUE(Until([&] { return !Shows("Mill Road"); }));
         Stop("container-closed");
         Hold({EKey::E}, 30);
         EXPECT_FALSE(chest->Has<Loots::DroppedLoot>()) << "it takes the container's time, not that of the pin";
@@ -110,7 +112,8 @@ protected:
     void UseAbilities() {
         Put(Player(), {130, 15, 130}, 45);
         Hold({EKey::Digit1});
-        ASSERT_TRUE(Until([&] { return Engine::FindTouchable("Attack") && Engine::FindTouchable("Stop"); }));
+        ASSERT_TRUE(Until([&] { return Engine::FindTouchable("Attack").has_value(); }));
+        ASSERT_TRUE(Until([&] { return Engine::FindTouchable("Stop").has_value(); }));
         RunTicks(15);
         Stop("ability-grenade");
         Hold({EKey::MouseLeft});
@@ -127,7 +130,8 @@ protected:
         Stop("ping");
         EXPECT_NEAR(Map().Rotation(), 48, 2);
         Hold({EKey::M});
-        ASSERT_TRUE(Until([&] { return Shows("Mill Road") && Shows("Campsite"); })) << "she has been at both";
+        for (const char* visited : {"Mill Road", "Campsite"})
+            ASSERT_TRUE(Until([&] { return Shows(visited); })) << visited;
         EXPECT_FALSE(Shows("Old Quarry"));
         RunTicks(10);
         Stop("map");
@@ -178,7 +182,8 @@ protected:
         EXPECT_GT(PlaceOf(Player()).X, 200);
 
         Hold({EKey::M});
-        ASSERT_TRUE(Until([&] { return !Shows("Mill Road") && Shows("N"); }));
+        ASSERT_TRUE(Until([&] { return !Shows("Mill Road"); }));
+        ASSERT_TRUE(Until([&] { return Shows("N"); }));
     }
 };
 

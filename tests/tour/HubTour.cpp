@@ -43,14 +43,16 @@ TEST_F(FirstStart, FromTheTitleToTheHub) {
     Stop("start-rules");
     Tap("I promise");
 
-    WAIT(Online, FindTouchable("hair_ponytail") && !Shows("Loading…"));
+    WAIT(Online, FindTouchable("hair_ponytail").has_value());
+    WAIT(Online, !Shows("Loading…"));
     RunTicks(15);
     EXPECT_FALSE(FindTouchable("Back")) << "there is no look to go back to";
     Tap("hair_ponytail");
     Stop("start-avatar");
     Tap("That's me!");
 
-    WAIT(Online, Shows("Choose your name") && !Shows("Loading…"));
+    WAIT(Online, Shows("Choose your name"));
+    WAIT(Online, !Shows("Loading…"));
     RunTicks(30);
     Stop("start-name");
     Type("ROSA");
@@ -68,7 +70,8 @@ TEST_F(FirstStart, FromTheTitleToTheHub) {
         call.Commit();
     }
     (void)DB::Call(Client().dBIO, Api::Users::GetMany, {});
-    WAIT(Online, Shows("Team up. Take the valley.") && FindTouchable("Play"));
+    WAIT(Online, Shows("Team up. Take the valley."));
+    WAIT(Online, FindTouchable("Play").has_value());
     RunTicks(30);
     Stop("start-again");
     Tap("Play");
@@ -80,7 +83,8 @@ TEST_F(FirstStart, FromTheTitleToTheHub) {
     const auto [email, password] = Online.Services.Player("Bob");
     Type(email);
     Type(password);
-    WAIT(Online, Shows("Bob") && !Shows("Loading…"));
+    WAIT(Online, Shows("Bob"));
+    WAIT(Online, !Shows("Loading…"));
     RunTicks(30);
     Stop("start-another");
 }
@@ -89,7 +93,9 @@ TEST_F(Tour, ThroughTheMenusOfTheHub) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Hold({EKey::I});
     RunTicks(15);
-    WAIT(Online, Shows("Ann") && Shows("Fixers") && Shows("0 / 10"));
+    WAIT(Online, Shows("Ann"));
+    WAIT(Online, Shows("Fixers"));
+    WAIT(Online, Shows("0 / 10"));
     Stop("hub-profile");
     Hold({EKey::Escape});
     Hold({EKey::O});
@@ -133,7 +139,8 @@ TEST_F(Tour, LateIntoAMatchThatRuns) {
     RunTicks(10);
     Stop("waiting-for-a-place");
     setPlaces(10);
-    WAIT(Online, HasArrived(Player()) && !Shows("Loading…"));
+    WAIT(Online, HasArrived(Player()));
+    WAIT(Online, !Shows("Loading…"));
     RunTicks(60);
     Stop("match-late");
 }
@@ -226,7 +233,8 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     Stop("team-invitation");
     Hold({EKey::Y});
     Hold({EKey::Tab});
-    WAIT(Online, Shows("Leave team") && Shows("Bo"));
+    WAIT(Online, Shows("Leave team"));
+    WAIT(Online, Shows("Bo"));
     Stop("team-of-two");
     Hold({EKey::Escape});
 

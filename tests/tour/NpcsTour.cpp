@@ -57,8 +57,7 @@ TEST_F(NpcsTour, FromTheVillagersToARobotAndHomeAgain) {
         robot.Set<Destroyed>(true);
     };
     const auto attackState = [](const GameEntity& p_robot) {
-        const auto* state = p_robot.TryGet<Animations::CharacterAttackState>();
-        return state ? state->Current : Animations::EAttackState::Idle;
+        return p_robot.GetOrDefault<Animations::CharacterAttackState>().Current;
     };
     meet("RangeRobot2", 7, [](const GameEntity& p_robot) {
         const auto* state = p_robot.TryGet<AI::AIState>();

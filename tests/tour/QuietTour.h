@@ -41,7 +41,8 @@ protected:
         CreateCommand<Transforms::Teleport>(Online.Server(), {feet, Quaternion::FromEuler({0, p_heading, 0})},
                                             IdOf(p_who));
         RunTicks(15);
-        ASSERT_TRUE(Until([&] { return Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !Shows("Loading…"); }));
+        ASSERT_TRUE(Until([&] { return Realms::RealmUtil::IsCurrentTileLoaded(Client().game); }));
+        ASSERT_TRUE(Until([&] { return !Shows("Loading…"); }));
     }
     void LookAt(Vector3 p_point) {
         AimAt(Online.Server(), Player(), p_point);

@@ -128,11 +128,13 @@ void ThumbsTour::SignUp() {
     Tap("SignIn");
     WAIT(Online, FindTouchable("I promise").has_value());
     Tap("I promise");
-    WAIT(Online, FindTouchable("hair_ponytail") && !Shows("Loading…"));
+    WAIT(Online, FindTouchable("hair_ponytail").has_value());
+    WAIT(Online, !Shows("Loading…"));
     Tap("hair_ponytail");
     Stop("thumbs-avatar");
     Tap("That's me!");
-    WAIT(Online, Shows("Choose your name") && !Shows("Loading…"));
+    WAIT(Online, Shows("Choose your name"));
+    WAIT(Online, !Shows("Loading…"));
     RunTicks(30);
     Enter("NameField", "Ann");
     Stop("thumbs-name");

@@ -97,7 +97,8 @@ protected:
         AwaitHub();
     }
     void AwaitHub() {
-        WAIT(Online, Engine::FindTouchable("Profile") && !IsLoading());
+        WAIT(Online, Engine::FindTouchable("Profile").has_value());
+        WAIT(Online, !IsLoading());
         RunTicks(30);
     }
 
@@ -135,7 +136,10 @@ protected:
     }
     static bool IsLoading() { return Shows(Localization::TermTable::Translate({"Common.Loading"})); }
     /// Waits until the client shows the part of the world in which its player is.
-    void AwaitSurroundings() { WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game) && !IsLoading()); }
+    void AwaitSurroundings() {
+        WAIT(Online, Realms::RealmUtil::IsCurrentTileLoaded(Client().game));
+        WAIT(Online, !IsLoading());
+    }
 
     /// Before Ann arrives: another player of her faction in the hub. Its client is neither seen nor touched, and plays
     /// by its `Inputs`. So no cinematic plays there, and the player stays in it until the test ends it: see

@@ -271,11 +271,13 @@ TEST(DisplayNames, AreCheckedByTheServerAndTheBackendBeforeTheyAreStored) {
         const GameEntity* player = LocalPlayerOf(client.game);
         return player ? player->TryGet<RefusedName>() : nullptr;
     };
-    WAIT(online, refusal() && refusal()->DisplayName == "Shithead");
+    WAIT(online, refusal());
+    WAIT(online, refusal()->DisplayName == "Shithead");
     EXPECT_FALSE(refusal()->IsTaken);
     EXPECT_EQ(online.Services.CallsTo("user.v1.Users/SetDisplayName"), 0);
     rename("Annabel");
-    WAIT(online, Find(online.Server().dB, ann) && Find(online.Server().dB, ann)->DisplayName == "Annabel");
+    WAIT(online, Find(online.Server().dB, ann));
+    WAIT(online, Find(online.Server().dB, ann)->DisplayName == "Annabel");
     WAIT(online, Find(client.dB, ann)->DisplayName == "Annabel");
 
     online.AddPlayer("Bob");

@@ -17,7 +17,8 @@ struct SavingTest : testing::Test {
     void SetUp() override {
         Online.Server().game.Set<Realms::RealmSpawned>(true);
         Online.AddPlayer("Ann");
-        WAIT(Online, Player() && Player()->Has<AvatarId>());
+        WAIT(Online, Player());
+        WAIT(Online, Player()->Has<AvatarId>());
         WAIT(Online, LevelOf(Online.Server().game, *Player()).has_value());
         WAIT(Online, Known());
         Id = *Player()->Get<AvatarId>().DBId;

@@ -63,10 +63,10 @@ TEST(BadNetwork, LetsEveryReliableMessageThroughOnceAndInOrder) {
         sent.push_back(BytesOf(MakePacket(Traffic::RELIABLE, i, i % 10 == 0 ? 5000 : 50)));
         Engine::SleepFor(std::chrono::milliseconds(5));
     }
-    EXPECT_TRUE(updateUntil([&](const Traffic& p_traffic) {
-        return Traffic::Received(p_traffic.Server, Traffic::RELIABLE).size() >= sent.size() &&
-               Traffic::Received(p_traffic.Caller, Traffic::RELIABLE).size() >= sent.size();
-    }));
+    for (const auto endpoint : {&Traffic::Server, &Traffic::Caller})
+        EXPECT_TRUE(updateUntil([&](const Traffic& p_traffic) {
+            return Traffic::Received(p_traffic.*endpoint, Traffic::RELIABLE).size() >= sent.size();
+        }));
     for (const Traffic& traffic : all)
         for (const TestEndpoint* endpoint : {&traffic.Server, &traffic.Caller}) {
             EXPECT_EQ(Traffic::Received(*endpoint, Traffic::RELIABLE), sent);

@@ -73,8 +73,10 @@ protected:
     }
     void LetIn(const Stranger& p_stranger) {
         ASSERT_TRUE(Until({&Server}, [&] { return p_stranger.IsConnected(); }));
-        // The stranger must still be asked, because this is when it answers.
-        ASSERT_TRUE(Until({&Server}, [&] { return p_stranger.IsConnected() && Server.Plugin->Peers.size() == 1; }));
+        ASSERT_TRUE(Until({&Server}, [&] {
+            (void)p_stranger.IsConnected();  // this is when it answers
+            return Server.Plugin->Peers.size() == 1;
+        }));
     }
 
     Engine::LogCapture Log;
@@ -239,9 +241,15 @@ TEST_F(UdpNetworkProviderTest, ThrowsOutWhoCannotFollow) {
     constexpr int32_t SIZE = 1'000'000;
     const Packet message = MakePacket(1, 1, SIZE);
     for (int i = 0; i < 3; ++i) peer->Send(PacketMode::Reliable, message);
-    EXPECT_TRUE(Until({&Server}, [&] { return slow.IsConnected() && slow.Received > SIZE; })) << "so much may wait";
+    bool isConnected = true;
+    EXPECT_TRUE(Until({&Server}, [&] {
+        isConnected = slow.IsConnected();  // this is when it receives
+        return slow.Received > SIZE;
+    }));
+    EXPECT_TRUE(isConnected) << "so much may wait";
     for (int i = 0; i < 5; ++i) peer->Send(PacketMode::Reliable, message);
-    EXPECT_TRUE(Until({&Server}, [&] { return !slow.IsConnected() && Server.Plugin->Closed == 1; }));
+    EXPECT_TRUE(Until({&Server}, [&] { return !slow.IsConnected(); }));
+    EXPECT_TRUE(Until({&Server}, [&] { return Server.Plugin->Closed == 1; }));
     EXPECT_TRUE(Log.Contains("Reason:DisconnectPeerCalled"));
 }
 

@@ -103,7 +103,8 @@ TEST_F(Start, ComesBackWhenTheServicesRefuseThePlayerAndThenAnotherOneCanPlay) {
         return cards && std::ranges::count(cards->Get<Cards::CardsCollection>().Cards, Text(card),
                                            &Cards::CardInstance::InstanceId) == 1;
     };
-    WAIT(Online, plays(bob) && hasCard());
+    WAIT(Online, plays(bob));
+    WAIT(Online, hasCard());
     WAIT(Online, client.dB.HasUnique<DB::Shop::ShopContent>());
     WAIT(Online, client.dB.Find<Indices::DBId>(bob)->Has<DB::OwnedItems>());
     EXPECT_FALSE(Online.Server().network.Find<Indices::UniqueUserRef>(ann)) << "her place must be free";
@@ -199,7 +200,8 @@ TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasA
     EXPECT_EQ(SettingsStore::GetString("Rules"), user.Id);
 
     Online.Server().game.Set<Realms::RealmSpawned>(true);
-    WAIT(Online, FindTouchable("hair_ponytail") && !Shows("Loading…"));
+    WAIT(Online, FindTouchable("hair_ponytail").has_value());
+    WAIT(Online, !Shows("Loading…"));
     RunTicks(15);
     Tap("hair_ponytail");
     // On a slow machine, the look may be there or be saved too late. Then a player taps again.

@@ -161,7 +161,8 @@ TEST_F(CinematicsTest, WhatCannotBeLoadedLetsThePlayerGo) {
 
     for (const char* sequence : {"NoSuchSequence", "Actor"}) {
         Request("SessionStartCinematic");
-        WAIT(Online, Watched() && Watched()->Has<Cinematic>());
+        WAIT(Online, Watched());
+        WAIT(Online, Watched()->Has<Cinematic>());
         Watched()->Change<Cinematic>([&](Cinematic& p_cinematic) { p_cinematic.CinematicAsset = {sequence}; });
         WAIT(Online, !Player()->Has<CinematicRef>());
         EXPECT_TRUE(Online.Match().Log.Contains(std::string("Failed to load cinematic: ") + sequence));
@@ -209,9 +210,11 @@ TEST_F(CinematicsTest, AChainEndsWithItsPlayer) {
     EXPECT_EQ(Count(), 0u);
 }
 
-TEST_F(CinematicsTest, WhoComesBackInThePauseOfTheOpeningIsAskedForTheNameAgain) {
+TEST_F(CinematicsTest, APlayerWhoComesBackInThePauseOfTheOpeningIsAskedForTheNameAgain) {
     ASSERT_NO_FATAL_FAILURE(Arrive(false));
-    WAIT(Online, Shows("Choose your name") && Watched() && Watched()->Has<CinematicPaused>());
+    WAIT(Online, Shows("Choose your name"));
+    WAIT(Online, Watched());
+    WAIT(Online, Watched()->Has<CinematicPaused>());
     const uint32_t opening = IdOf(*Watched());
     // The client now has no running sequence, like a program that has just started.
     Client().game.Find<Indices::Id>(opening)->Remove<Views::ViewPrefabInstance>();
@@ -238,20 +241,25 @@ TEST_F(CinematicsTest, TheOpeningOutlastsLostConnections) {
                                     Times::Duration::FromHours(p_isAwayForLong ? 0 : 2)};
         Online.Server().game.Find<Indices::Id>(Player()->Get<Players::PlayerDespawnTimer>().TimerId)->Replace(patience);
         WAIT(Online, !p_isAwayForLong || !Player());
-        WAIT(Online, Player() && !Player()->Has<Players::PlayerDisconnected>() && Watched());
+        WAIT(Online, Player());
+        WAIT(Online, !Player()->Has<Players::PlayerDisconnected>());
+        WAIT(Online, Watched());
         EXPECT_EQ(IdOf(*Player()) != id, p_isAwayForLong);
         RunTicks(60);
         EXPECT_EQ(Count(), 1u);
     };
     ASSERT_NO_FATAL_FAILURE(Arrive(false));
-    WAIT(Online, Watched() && Watched()->Has<CinematicPaused>());
+    WAIT(Online, Watched());
+    WAIT(Online, Watched()->Has<CinematicPaused>());
     for (const bool isAwayForLong : {true, false}) {
         ASSERT_NO_FATAL_FAILURE(hangUp(isAwayForLong));
-        WAIT(Online, Shows("Choose your name") && Watched()->Has<CinematicPaused>());
+        WAIT(Online, Shows("Choose your name"));
+        WAIT(Online, Watched()->Has<CinematicPaused>());
     }
     RunTicks(30);
     Type("Rosa");
-    WAIT(Online, FindTouchable("Count me in!") && Watched()->Has<CinematicPaused>());
+    WAIT(Online, FindTouchable("Count me in!").has_value());
+    WAIT(Online, Watched()->Has<CinematicPaused>());
     ASSERT_NO_FATAL_FAILURE(hangUp(false));
     WAIT(Online, FindTouchable("Count me in!").has_value());
     Tap("Count me in!");

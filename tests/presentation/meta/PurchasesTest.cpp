@@ -27,7 +27,8 @@ struct Purchases : testing::Test {
         Online.Server().dBIO.CreateEntity().Add<DB::Bank::WalletOperationRequest>({AnnId, p_money});
         Online.Server().dBIO.CreateEntity().Add<DB::Progression::UserPoints>({AnnId, p_points});
         WAIT(Online, Money() == p_money);
-        WAIT(Online, Pass() && Pass()->Points == static_cast<int>(p_points));
+        WAIT(Online, Pass());
+        WAIT(Online, Pass()->Points == static_cast<int>(p_points));
     }
     /// Waits until Ann's client and the services have this money and these cards.
     void AwaitHoldings(int64_t p_money, size_t p_cards) {
@@ -37,8 +38,9 @@ struct Purchases : testing::Test {
             return cards && cards->Get<Cards::CardsCollection>().Cards.size() == p_cards &&
                    cards->Get<Cards::CardsDeck>().Cards.size() == STARTERS;
         };
-        WAIT(Online, Money() == p_money && Ann->dB.HasUnique<DB::Shop::ShopContent>() && hasCards())
-            << "money: " << Money() << ", has the cards: " << hasCards();
+        WAIT(Online, Money() == p_money) << "money: " << Money();
+        WAIT(Online, Ann->dB.HasUnique<DB::Shop::ShopContent>());
+        WAIT(Online, hasCards());
         EXPECT_EQ(Online.Stored("SELECT MAX(money) || ' ' || (SELECT COUNT(*) FROM cards) FROM users"),
                   std::to_string(p_money) + " " + std::to_string(p_cards));
     }
@@ -138,7 +140,7 @@ TEST_F(Purchases, WhatWasDoneShowsThoughItsReplyIsLost) {
     WAIT(Online, Pass()->ClaimedStep == 1);
 }
 
-TEST_F(Purchases, WhoIsTurnedAwayHearsThatNothingWasPaid) {
+TEST_F(Purchases, APlayerWhoIsTurnedAwayHearsThatNothingWasPaid) {
     using UI::Notifications::NotificationText;
     const auto isTold = [&] {
         for (const UIEntity& notice : Ann->uI.GetGroup(AllOf<NotificationText>()))

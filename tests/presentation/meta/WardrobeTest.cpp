@@ -22,7 +22,8 @@ using Engine::FindTouchable;
 struct Wardrobe : testing::Test, TestHands {
     void SetUp() override {
         Online.Server().game.Set<Realms::RealmSpawned>(true);
-        WAIT(Online, Player() && Player()->Has<AvatarId>());
+        WAIT(Online, Player());
+        WAIT(Online, Player()->Has<AvatarId>());
         WAIT(Online, Ann.uI.HasUnique<Drovix::UI::CustoItemList>());
         CreateInput<Inputs::OpenAvatarCustomization>(Ann);
         WAIT(Online, FindTouchable("hair_ponytail").has_value());

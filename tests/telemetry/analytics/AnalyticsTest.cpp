@@ -166,7 +166,10 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
     }
     Contexts &ann = online.AddPlayer("Ann"), &bo = online.AddPlayer("Bo"), &server = online.Server();
     const auto player = [&](const std::string& p_id) { return server.game.Find<Indices::PlayerByUser>(p_id); };
-    for (const std::string& id : {annId, boId}) WAIT(online, player(id) && player(id)->Has<Teams::TeamRef>());
+    for (const std::string& id : {annId, boId}) {
+        WAIT(online, player(id));
+        WAIT(online, player(id)->Has<Teams::TeamRef>());
+    }
     WAIT(online, ann.game.Is<Players::LocalPlayer>());
     const uint32_t annsPlayer = IdOf(*player(annId)), bosPlayer = IdOf(*player(boId));
     const auto hit = [&](GameEntity& p_target) { p_target.Replace<LastDamageReceived>({annsPlayer}); };
@@ -342,7 +345,7 @@ TEST(Analytics, ALostConnectionInTheOpeningTellsItNeitherAgainNorAsOver) {
     }
 }
 
-TEST(Analytics, WhoComesBackAfterOneThreeSevenOrThirtyDaysCounts) {
+TEST(Analytics, APlayerWhoComesBackAfterOneThreeSevenOrThirtyDaysCounts) {
     Listener listener;
     TestOnline online;
     for (const int day : {1, 3, 7, 30}) {

@@ -18,12 +18,13 @@ TEST(Factions, APlayerChangesSidesThroughItsRecord) {
     Contexts& ann = online.AddPlayer("Ann");
     const auto player = [&] { return LocalPlayerOf(ann.game); };
     for (const char* name : {"occult", "fixers"}) WAIT(online, ann.game.Find<Indices::Faction>(name));
-    WAIT(online, player() && player()->Has<FactionRef>());
+    WAIT(online, player());
+    WAIT(online, player()->Has<FactionRef>());
     for (const char* name : {"occult", "fixers"}) {
         const uint32_t faction = ann.game.Find<Indices::Faction>(name)->Get<Id>().Value;
         online.RunTicks(20);  // longer than the pause
         CreateInput<Inputs::ChangeFaction>(ann, {faction});
-        WAIT(online, player()->Has<FactionRef>() && player()->Get<FactionRef>().FactionId == faction);
+        WAIT(online, player()->GetOrDefault<FactionRef>().FactionId == faction);
         EXPECT_FALSE(player()->Is<NoFaction>());
     }
 }
@@ -91,7 +92,8 @@ TEST(Factions, AnOlderReadOfTheRecordDoesNotUndoAChange) {
     Contexts& server = online.Server();
     const std::string ann = online.IdOf("Ann");
     const auto record = [&] { return server.dB.Find<Indices::DBId>(ann); };
-    WAIT(online, record() && record()->Has<DB::UserAvatarId>());
+    WAIT(online, record());
+    WAIT(online, record()->Has<DB::UserAvatarId>());
     const auto side = [&] { return DB::UserDBUtil::Find(server.dB, ann)->Faction; };
     const std::string other = side() == "occult" ? "fixers" : "occult";
 

@@ -270,9 +270,12 @@ struct OnlineLine : testing::Test {
     }
     GameEntity& Arrive(const std::string& p_name) {
         Online.AddPlayer(p_name);
-        if (!Online.Wait(
-                [&] { return Find(p_name) && Find(p_name)->Is<InHQ>() && Find(p_name)->Has<Teams::TeamRef>(); }))
-            throw std::runtime_error(Online.EndOfLog());
+        const auto wait = [&](const char* p_what, const std::function<bool()>& p_isSo) {
+            if (!Online.Wait(p_isSo)) throw std::runtime_error(p_name + " has no " + p_what + "\n" + Online.EndOfLog());
+        };
+        wait("player", [&] { return Find(p_name); });
+        wait("place in the hub", [&] { return Find(p_name)->Is<InHQ>(); });
+        wait("team", [&] { return Find(p_name)->Has<Teams::TeamRef>(); });
         return *Find(p_name);
     }
     void Toggle(const GameEntity& p_player) { CreateCommand<ToggleWantToPlay>(*Server, {}, IdOf(p_player)); }
@@ -304,7 +307,7 @@ TEST_F(OnlineLine, AServerThatHasJustStartedTakesNobodyOutOfTheLine) {
     EXPECT_EQ(Online.Services.CallsTo("world.v1.WaitingLine/RemovePlayers"), 0);
 }
 
-TEST_F(OnlineLine, WhoClosesTheWindowIsPutIntoNoMatchAndFindsTheOldPlaceAgain) {
+TEST_F(OnlineLine, APlayerWhoClosesTheWindowIsPutIntoNoMatchAndFindsTheOldPlaceAgain) {
     GameEntity& ann = Arrive("Ann");
     Toggle(ann);
     WAIT(Online, Online.Stored("SELECT user FROM waiting") == Online.IdOf("Ann"));
@@ -317,7 +320,7 @@ TEST_F(OnlineLine, WhoClosesTheWindowIsPutIntoNoMatchAndFindsTheOldPlaceAgain) {
     WAIT(Online, HasArrived(ann)) << "she has waited long enough";
 }
 
-TEST_F(OnlineLine, WhoIsAwayAtTheStartFollowsTheTeamIntoTheMatch) {
+TEST_F(OnlineLine, APlayerWhoIsAwayAtTheStartFollowsTheTeamIntoTheMatch) {
     GameEntity& ann = Arrive("Ann");
     Online.Services.Player("Bob");  // of the other faction
     GameEntity& cyd = Arrive("Cyd");
@@ -479,7 +482,8 @@ TEST_F(OnlineLine, ARestartedServerKeepsThePlayersOfItsSession) {
     Online.RunTicks(30);
     EXPECT_EQ(Online.EndOfLog().find("does not exist in shared state"), std::string::npos);
     Online.Services.Heal();
-    WAIT(Online, Find("Ann") && Find("Ann")->Is<InExploration>());
+    WAIT(Online, Find("Ann"));
+    WAIT(Online, Find("Ann")->Is<InExploration>());
     EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/RemovePlayer"), 0);
 }
 

@@ -70,7 +70,9 @@ TEST_F(SharedWorld, APlayerIsKnownToBothServersAndTheTableUntilItIsDespawned) {
     Online.AddPlayer("Ann");
     const std::string ann = Online.IdOf("Ann");
     const auto onSecond = [&] { return Second.world.Find<Indices::WorldPlayerByUser>(ann); };
-    WAIT(Online, onSecond() && onSecond()->Has<PlayerName>() && onSecond()->Get<PlayerName>().Value == "Ann");
+    WAIT(Online, onSecond());
+    WAIT(Online, onSecond()->Has<PlayerName>());
+    WAIT(Online, onSecond()->Get<PlayerName>().Value == "Ann");
     EXPECT_FALSE(Second.game.Find<Indices::PlayerByUser>(ann)) << "she is on the hub's whitelist only";
 
     GameEntity& player = *Main.game.Find<Indices::PlayerByUser>(ann);
@@ -102,7 +104,8 @@ TEST_F(SharedWorld, TheServerFromWhichAPlayerComesHasNotTheLastWord) {
     const auto on = [&](Contexts& p_server) {
         return p_server.world.Find<Indices::WorldPlayerByUser>(Online.IdOf("Ann"));
     };
-    WAIT(Online, on(Second) && on(Second)->Has<TeamNameRef>());
+    WAIT(Online, on(Second));
+    WAIT(Online, on(Second)->Has<TeamNameRef>());
     WAIT(Online, !on(Main)->Has<ModifiedLocally>());
     const std::string team = *on(Main)->Get<TeamNameRef>().TeamName;
     WAIT(Online, Online.Stored("SELECT team FROM players") == team);
@@ -126,7 +129,8 @@ TEST_F(SharedWorld, TheServerFromWhichAPlayerComesHasNotTheLastWord) {
 TEST_F(SharedWorld, AChangeIsSentOnceHoweverLongTheAnswerTakes) {
     Online.AddPlayer("Ann");
     const auto player = [&] { return Main.game.Find<Indices::PlayerByUser>(Online.IdOf("Ann")); };
-    WAIT(Online, player() && player()->Has<TeamNameRef>());
+    WAIT(Online, player());
+    WAIT(Online, player()->Has<TeamNameRef>());
     WAIT(Online, IsSettled());
     const int uploads = Uploads();
     Online.Services.Hold("world.v1.SharedState/BatchUpdate");
@@ -156,7 +160,8 @@ TEST_F(SharedWorld, ATeamFromTheLastMomentOnAnotherServerStillCounts) {
         return !onSecond.Has<ModifiedLocally>() && !player()->Has<WorldComponentsModified>() &&
                !Main.world.Find<Indices::WorldPlayerByUser>(ann)->Has<ModifiedLocally>();
     };
-    WAIT(Online, player() && player()->Is<Networking::Snapshots::Authority>());
+    WAIT(Online, player());
+    WAIT(Online, player()->Is<Networking::Snapshots::Authority>());
     WAIT(Online, areSettled());
     ASSERT_EQ(player()->Get<TeamNameRef>().TeamName, "Owls");
 
@@ -197,9 +202,10 @@ TEST_F(SharedWorld, FriendsWhoWereInAMatchOnAnotherServerAreOneTeamAgain) {
     for (const char* name : {"Ann", "Cyd"}) Online.AddPlayer(name);
     const auto teamOf = [&](const std::string& p_user) {
         const GameEntity* player = Main.game.Find<Indices::PlayerByUser>(p_user);
-        return player && player->Has<Teams::TeamRef>() ? player->Get<Teams::TeamRef>().TeamId : 0;
+        return player ? player->GetOrDefault<Teams::TeamRef>().TeamId : 0;
     };
-    WAIT(Online, teamOf(ann) != 0 && teamOf(ann) == teamOf(cyd));
+    WAIT(Online, teamOf(ann) != 0);
+    WAIT(Online, teamOf(ann) == teamOf(cyd));
 }
 
 TEST_F(SharedWorld, WhatIsReceivedIsNotSentBack) {
@@ -223,8 +229,9 @@ TEST_F(SharedWorld, NothingIsLostWhileTheBackendIsAway) {
     Online.Services.Fail("world.v1.SharedState/BatchUpdate");
     const int fullStates = Online.Services.CallsTo("world.v1.SharedState/GetAll");
     Online.Services.Start();
-    WAIT(Online, Online.Services.CallsTo("world.v1.SharedState/GetAll") >= fullStates + 2 &&
-                     !Main.State<Sharing>().NewerThanFullState && !Second.State<Sharing>().NewerThanFullState);
+    WAIT(Online, Online.Services.CallsTo("world.v1.SharedState/GetAll") >= fullStates + 2);
+    WAIT(Online, !Main.State<Sharing>().NewerThanFullState);
+    WAIT(Online, !Second.State<Sharing>().NewerThanFullState);
     EXPECT_EQ(NameOn(Main, changed) + NameOn(Main, deleted) + NameOn(Second, created), "Adele(none)Cid");
     Online.Services.Heal();
     WAIT(Online, NameOn(Second, changed) + NameOn(Second, deleted) + NameOn(Main, created) == "Adele(none)Cid");
@@ -284,8 +291,11 @@ struct SavedWorld {
 struct RestartedServer : SavedWorld, testing::Test {
     void SetUp() override {
         for (const char* name : {"Ann", "Bob"}) Online.AddPlayer(name);
-        for (const std::string& user : {Ann, Bob})
-            WAIT(Online, Find(user) && Find(user)->Has<TeamNameRef>() && Find(user)->Is<InSharedState>());
+        for (const std::string& user : {Ann, Bob}) {
+            WAIT(Online, Find(user));
+            WAIT(Online, Find(user)->Has<TeamNameRef>());
+            WAIT(Online, Find(user)->Is<InSharedState>());
+        }
         // Their names come a moment later.
         for (const char* name : {"Ann", "Bob"}) WAIT(Online, Has(Shared(), name));
     }
@@ -301,7 +311,7 @@ struct RestartedServer : SavedWorld, testing::Test {
         WAIT(Online, !Find(Bob));
         Online.RunTicks(2);
     }
-    /// What the backend has of all players.
+    /// The state of all players that the backend has.
     std::string Shared() {
         return Online.Stored("SELECT GROUP_CONCAT(CAST(value AS TEXT)) FROM shared_state WHERE category = 2");
     }
@@ -517,7 +527,7 @@ TEST(WorldPlayer, GetsAGamePlayerWhereItsUserMayPlayAndTakesItAlongWhenDestroyed
     EXPECT_EQ(match.Errors(), "");
 }
 
-TEST(WorldPlayer, WhoHasChangedSidesElsewhereStaysInTheTeamThoughTheRecordHereIsOlder) {
+TEST(WorldPlayer, APlayerWhoHasChangedSidesElsewhereStaysInTheTeamThoughTheRecordHereIsOlder) {
     const Replaced options(CLIOptions::Current, {.MatchmakingDisabled = true});
     TestMatch match({ETarget::Server}, TestMatch::ConfigsOfGame());
     Contexts& server = match.Server();
