@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "data/body/Players.h"
 #include "data/combat/CombatUI.h"
@@ -40,9 +41,9 @@ void NearEyeFade::Update(Contexts& p_client, const GameEntity& p_who, Vector3 p_
     if (distance >= farther && m_shownShare == 1) return;
     m_isGone = distance < (m_isGone ? farther : Reach) && MayFade(p_client, p_who);
     const float step = Engine::FrameSeconds() / SECONDS;
-    m_shownShare = std::clamp(m_shownShare + (m_isGone ? -step : step), 0.f, 1.f);
-    // In each frame, because some meshes may be new. Inactive ones may be seen again when this has nothing to do.
-    if (p_figure)
+    const float former = std::exchange(m_shownShare, std::clamp(m_shownShare + (m_isGone ? -step : step), 0.f, 1.f));
+    // A figure that fades or is gone may get new meshes in any frame. Its inactive meshes may be seen again later.
+    if (p_figure && (former != 1 || m_shownShare != 1))
         for (auto* part : p_figure->FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All))
             part->SetShownShare(m_shownShare);
 }
