@@ -40,8 +40,7 @@ std::vector<Sum> StateOf(GameContext& p_game) {
             writer.Clear();
             types[number]->Write<EForm::Input>(writer, entity.Get(number));
             const std::string_view bytes(reinterpret_cast<const char*>(writer.Bytes().data()), writer.Bytes().size());
-            const auto* id = entity.TryGet<Id>();
-            state.push_back({id ? id->Value : 0, number, std::hash<std::string_view>()(bytes)});
+            state.push_back({entity.GetOrDefault<Id>().Value, number, std::hash<std::string_view>()(bytes)});
         }
     }
     return state;

@@ -96,10 +96,7 @@ public:
         GameContext& Game() const { return Role->game; }
         GameEntity* Find(uint32_t p_id) const { return Role->game.Find<Indices::Id>(p_id); }
         /// The tick of the last snapshot that was applied; 0 when there is none.
-        uint32_t AppliedTick() const {
-            const auto* applied = Game().TryUnique<LastSnapshotAppliedTick>();
-            return applied ? applied->Value : 0;
-        }
+        uint32_t AppliedTick() const { return Game().UniqueOrDefault<LastSnapshotAppliedTick>().Value; }
     };
 
     /// With threads, snapshots are made by workers and received by another thread, while the roles run.

@@ -47,8 +47,7 @@ public:
 
     void Look() override {
         const double now = SecondsSinceStart(), cpu = CpuMilliseconds();
-        const auto* clock = m_client.game.TryUnique<Times::Tick>();
-        const uint32_t tick = clock ? clock->Current : 0;
+        const uint32_t tick = m_client.game.UniqueOrDefault<Times::Tick>().Current;
         const auto work = static_cast<float>(cpu - std::exchange(m_cpu, cpu));
         m_longestWork = std::max(m_longestWork, work);
         ++m_pictureCount;

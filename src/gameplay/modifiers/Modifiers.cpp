@@ -77,9 +77,9 @@ public:
             if (!modifier->Is<Destroyed>()) {
                 m_stat.Apply(p_target, *modifier);
                 modifier->Replace<ModifierOrder>({static_cast<uint8_t>(std::min(order++, 255))});
-            } else if (modifier->Has<ModifierOrder>()) {
+            } else {
                 // The modifier is no longer applied, so its backup must not be restored while it waits for its end.
-                modifier->Remove<ModifierOrder>();
+                modifier->TryRemove<ModifierOrder>();
             }
         }
     }

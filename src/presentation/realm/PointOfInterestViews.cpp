@@ -62,11 +62,11 @@ class PoIOverlayView final : public Drovix::UI::ScreenView<GameView<PoIOverlaySe
     void OnChanged(GameEntity& p_place, const PoI& p_poi) override {
         // Ends the last banner. Otherwise a place without an announcement would show the rest of it.
         m_banner->Kill(true);
-        if (!Role().config.HasUnique<PoIConfigComponent>() || !p_place.Has<PoIQuality>()) return;
-        const auto& config = Role().config.Unique<PoIConfigComponent>();
+        const auto* config = Role().config.TryUnique<PoIConfigComponent>();
+        if (!config || !p_place.Has<PoIQuality>()) return;
         const EPoIQuality quality = p_place.Get<PoIQuality>().Value;
-        if (!PoIUtil::IsCompatible(config.ShowOverlayFor, quality)) return;
-        const PoIQualitySettings* settings = PoIUtil::FindSettings(config, quality);
+        if (!PoIUtil::IsCompatible(config->ShowOverlayFor, quality)) return;
+        const PoIQualitySettings* settings = PoIUtil::FindSettings(*config, quality);
         m_placeName->SetText(LocalizedText(p_poi.Name).Text());
         m_quality->SetText(settings ? LocalizedText(settings->QualityNameTerm).Text() : "");
         m_banner->Play();

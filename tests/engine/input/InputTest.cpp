@@ -1,5 +1,6 @@
 #include "engine/input/Input.h"
 
+#include "engine/Provided.h"
 #include "engine/input/Feed.h"
 #include "engine/input/Screen.h"
 #include "engine/input/Touches.h"
@@ -11,11 +12,7 @@ namespace {
 /// A button left of x = 100, named by R and the left mouse button; Tab holds a radial menu on it.
 class Inputs : public TestScene, public IGui {
 public:
-    Inputs() { Touches::SetGui(this); }
-    ~Inputs() override {
-        Touches::SetGui(nullptr);
-        Feed::Reset();
-    }
+    ~Inputs() override { Feed::Reset(); }
 
     Object* ElementAt(Vector2 p_position) override { return p_position.X < 100 ? &Button : nullptr; }
     std::optional<KeyTarget> TargetOf(EKey p_key) override {
@@ -39,6 +36,7 @@ private:
     const JSubscription m_notes[5] = {Note(Touches::OnFingerDown, "down"), Note(Touches::OnFingerUp, "up"),
                                       Note(Touches::OnFingerTap, "tap"), Note(Touches::OnFingerHeldDown, "held"),
                                       Note(Touches::OnFingerHeldUp, "released")};
+    const Replaced m_gui{Touches::SetGui, static_cast<IGui*>(nullptr), this};
 };
 
 TEST_F(Inputs, ATapBetweenTwoUpdatesIsNotLost) {

@@ -45,9 +45,7 @@ protected:
         Combat::CombatUtility::ApplyDamage(Match.Server(), IdOf(p_attacker), IdOf(p_victim), {1}, {}, FORWARD);
         Match.RunTicks(3);
     }
-    static uint32_t TargetOf(const GameEntity& p_npc) {
-        return p_npc.Has<AITarget>() ? p_npc.Get<AITarget>().EntityRef : 0;
-    }
+    static uint32_t TargetOf(const GameEntity& p_npc) { return p_npc.GetOrDefault<AITarget>().EntityRef; }
     static EAIState StateOf(const GameEntity* p_npc) { return p_npc->Get<AIState>().State; }
 
     TestMatch Match{{ETarget::Server}};

@@ -98,12 +98,11 @@ struct SpawnPointsEnabler : DrovSystem {
     void Execute() {
         const GameEntity* realm = Game().UniqueEntity<Realms::CurrentRealm>();
         if (!realm || !realm->Is<Realms::GD::GameDesignDataLoaded>()) return;
-        if (!Config().HasUnique<EpisodesConfigComponent>() || EpisodeUtil::PhaseOf(Game()) == EPhase::None)
-            return Disable();
+        const auto* config = Config().TryUnique<EpisodesConfigComponent>();
+        if (!config || EpisodeUtil::PhaseOf(Game()) == EPhase::None) return Disable();
         const GameEntity *a = Game().Find<Indices::Faction>(FACTION_A), *b = Game().Find<Indices::Faction>(FACTION_B);
         if (!a || !b || (HasPoints(*a) && HasPoints(*b))) return;
-        const SpawnPointSetup& setup =
-            ListExtension::Random(Config().Unique<EpisodesConfigComponent>().SpawnPointsSetups);
+        const SpawnPointSetup& setup = ListExtension::Random(config->SpawnPointsSetups);
         Enable(setup.SpawnPointsFactionA, *a);
         Enable(setup.SpawnPointsFactionB, *b);
     }

@@ -98,9 +98,8 @@ struct PlayerDBRemover : APlayersTableWriter {
 private:
     /// The backend may have been away until this server was restarted.
     void RemoveThoseWhoLeftBefore() {
-        if (const auto* destroyed = Game().TryUnique<DestroyedLocally>())
-            for (const DestroyedEntityData& one : destroyed->DestroyedEntitiesData)
-                if (one.User) m_pending[*one.User].reset();
+        for (const DestroyedEntityData& one : Game().UniqueOrDefault<DestroyedLocally>().DestroyedEntitiesData)
+            if (one.User) m_pending[*one.User].reset();
     }
 
     GroupOf<In::Game> m_leaving;

@@ -18,8 +18,7 @@ static EWorldEntityCategory CategoryOf(const WorldEntity& p_entity) {
 }
 
 static Set<DestroyedEntityData> DeletionsOf(GameContext& p_game) {
-    const auto* destroyed = p_game.TryUnique<DestroyedLocally>();
-    return destroyed ? destroyed->DestroyedEntitiesData : Set<DestroyedEntityData>();
+    return p_game.UniqueOrDefault<DestroyedLocally>().DestroyedEntitiesData;
 }
 
 struct CategoryUpdater : DrovSystem {
