@@ -14,7 +14,7 @@ endfunction()
 
 # Files of one folder are compiled together, up to seven at a time, which halves the build: most of a small file's time
 # goes into headers that its neighbours include as well. So what .cpp files of one folder keep to themselves needs
-# different names. Those in DROVIX_ALONE stay apart.
+# different names. Files in DROVIX_ALONE stay apart.
 function(drovix_join result)
     set(folders "")
     set(joined "")
@@ -123,8 +123,8 @@ function(drovix_long_test name program parts)
     endforeach()
 endfunction()
 
-# One test program and one benchmark program a folder, from tests/<folder>/ and bench/<folder>/. Those of the folders
-# listed as ALONE are linked with their folder only, the others with the whole program and its services.
+# One test program and one benchmark program a folder, from tests/<folder>/ and bench/<folder>/. The programs of the
+# folders listed as ALONE are linked with their folder only, the others with the whole program and its services.
 function(drovix_tests)
     cmake_parse_arguments(ARG "" "" "ALONE;LONG" ${ARGN})
     find_package(benchmark REQUIRED)

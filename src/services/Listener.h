@@ -18,7 +18,7 @@ public:
     ~Listener();
 
     const std::deque<int>& Ports() const { return m_ports; }  ///< in the order of the addresses
-    /// From now on, hands over each connection on a thread of its own. Whoever takes it closes the socket.
+    /// From now on, hands over each connection on a thread of its own. The function closes the socket.
     void Start(std::function<void(int p_listener, int p_socket)> p_take);
 
 private:

@@ -81,7 +81,7 @@ TEST_F(Snapshots, AClientWithoutAPlayerGetsNone) {
     EXPECT_FALSE(IsServed());
 }
 
-TEST_F(Snapshots, WhoAcknowledgesNothingGetsAFullOneAgainAfterTheDelay) {
+TEST_F(Snapshots, AClientThatAcknowledgesNothingGetsAFullOneAgainAfterTheDelay) {
     Network.Loss = 1;
     EXPECT_TRUE(IsServed());
     for (int cycle = 0; cycle < 9; ++cycle) EXPECT_FALSE(IsServed());
@@ -227,7 +227,7 @@ TEST_F(Snapshots, AnItemIsToldWithoutItsPlaceWhileSomebodyHoldsIt) {
     EXPECT_EQ(seenPlaceAfter(5, 8), 5) << "although it has not moved since";
 }
 
-TEST_F(Snapshots, WhoGivesAWeaponAwayLosesWhatOnlyItsHolderIsTold) {
+TEST_F(Snapshots, APlayerWhoGivesAWeaponAwayLosesWhatOnlyItsHolderIsTold) {
     using Combat::Weapon::WeaponInCooldown;
     Crate.Add<Predicted>({IdOf(Player)});
     Crate.Set<WeaponInCooldown>(true);

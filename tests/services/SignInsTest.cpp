@@ -79,7 +79,7 @@ TEST(CallBudget, IsEnoughForASchoolThatComesBackButEndsAFlood) {
     EXPECT_EQ(spend("", 0s), 20'000);
 }
 
-TEST(CallBudget, ThoseWhoAskForMuchAtOnceMayCallLessOften) {
+TEST(CallBudget, CallersWhoAskForMuchAtOnceMayCallLessOften) {
     using namespace std::chrono_literals;
     CallBudget budget;
     const std::chrono::steady_clock::time_point start{};

@@ -121,7 +121,7 @@ TEST_F(VoiceRelayTest, RightsEndAlsoInAChannelWhereNobodyHasValidOnes) {
     EXPECT_TRUE(joinAndSpeak(NOW + 3600).empty()) << "after both were away, nobody remembers the channel";
 }
 
-TEST_F(VoiceRelayTest, WhoHasLeftIsForgottenAlsoWhenTheClockIsSetBack) {
+TEST_F(VoiceRelayTest, APlayerWhoHasLeftIsForgottenAlsoWhenTheClockIsSetBack) {
     Join(Login("Ann"), Right("Ann"));
     Join(Login("Bo"), Right("Bo"));
     constexpr int64_t BEFORE = NOW - 3600;

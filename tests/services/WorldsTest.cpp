@@ -141,7 +141,7 @@ TEST_F(Worlds, ASessionStartsWhenTheLineCouldFillItAndTeamsStayTogether) {
     EXPECT_EQ(m_server.Try("world.v1.Sessions/JoinPlayer", On("north", m_bob)), FailedPrecondition) << "it is full";
 }
 
-TEST_F(Worlds, WhoHasWaitedLongEnoughPlaysOnAServerThatRunsAndIsFree) {
+TEST_F(Worlds, APlayerWhoHasWaitedLongEnoughPlaysOnAServerThatRunsAndIsFree) {
     const auto hub = Run("hub"), south = Run("south");
     const auto line = m_server.Watch("world.v1.WaitingLine/Watch", InWorld());
     const auto waiting = [&] { return line->Next().value()["waiting_line"]["players"].size(); };
@@ -186,7 +186,7 @@ TEST_F(Worlds, PlayersJoinOneSessionAtMostAndTheLastToLeaveEndsIt) {
     EXPECT_EQ(SessionOn("south"), Ids({m_bob.Id}));
 }
 
-TEST_F(Worlds, WhoLeavesTheWorldOrGivesUpLeavesTheLine) {
+TEST_F(Worlds, APlayerWhoLeavesTheWorldOrGivesUpLeavesTheLine) {
     Queue("fixers", "", {m_ann, m_bob, m_cyd, m_dan});
     m_server.Ask("world.v1.Players/BatchUpdate", InWorld({{"delete_players", {m_ann.Id}}}));
     m_server.Ask("world.v1.WaitingLine/RemovePlayers", InWorld({{"user_ids", {m_bob.Id}}}));
@@ -194,7 +194,7 @@ TEST_F(Worlds, WhoLeavesTheWorldOrGivesUpLeavesTheLine) {
     EXPECT_EQ(Line(), Ids({m_dan.Id}));
 }
 
-TEST_F(Worlds, WhoLosesTheConnectionIsPutIntoNoMatchAndKeepsThePlaceForTwoMinutes) {
+TEST_F(Worlds, APlayerWhoLosesTheConnectionIsPutIntoNoMatchAndKeepsThePlaceForTwoMinutes) {
     const auto north = Run("north");
     const auto line = [&] {
         return m_server.Ask("world.v1.WaitingLine/Get", InWorld())["user_ids"].get<std::vector<std::string>>();
@@ -222,7 +222,7 @@ TEST_F(Worlds, WhoLosesTheConnectionIsPutIntoNoMatchAndKeepsThePlaceForTwoMinute
     EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id}));
 }
 
-TEST_F(Worlds, WhoWasAwayAtTheStartFollowsTheTeamWhileThereIsASeatAndTheMatchIsOpen) {
+TEST_F(Worlds, APlayerWhoWasAwayAtTheStartFollowsTheTeamWhileThereIsASeatAndTheMatchIsOpen) {
     const auto north = Run("north");
     const auto follow = [&](const Caller& p_user) {
         m_server.Ask("world.v1.WaitingLine/AddPlayers", InWorld({{"user_ids", {p_user.Id}}}));
@@ -241,7 +241,8 @@ TEST_F(Worlds, WhoWasAwayAtTheStartFollowsTheTeamWhileThereIsASeatAndTheMatchIsO
     EXPECT_EQ(Line(), Ids({m_cyd.Id, m_dan.Id}));
     m_server.Ask("world.v1.Sessions/RemovePlayer", On("north", m_bob));
     m_services.Skip(1200s);
-    EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id, m_cyd.Id})) << "who waits gets the first seat that is free again";
+    EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id, m_cyd.Id}))
+        << "a player who waits gets the first seat that is free again";
     m_server.Ask("world.v1.Sessions/RemovePlayer", On("north", m_cyd));
     m_server.Ask("world.v1.Sessions/SessionDecided", On("north"));
     EXPECT_FALSE(follow(m_bob));

@@ -49,8 +49,8 @@ const TypeRecord& ComponentNamed(std::string_view p_name) {
     return *found;
 }
 
-/// Finds a component that a template may have. Those in the list below are written by the systems of every role: from a
-/// template they would be there twice, or refer to nothing.
+/// Finds a component that a template may have. The components in the list below are written by the systems of every
+/// role: from a template they would be there twice, or refer to nothing.
 const TypeRecord& AuthoredComponentNamed(std::string_view p_name) {
     constexpr std::string_view OF_THE_PROGRAM[] = {"Id",
                                                    "Tick",

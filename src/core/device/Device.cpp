@@ -21,7 +21,7 @@ std::string AppVersion() { return BuildInfos::VERSION; }
 std::string Platform() { return System().sysname; }
 std::string Model() { return System().machine; }
 
-/// What the desktop says about its language: "fr_FR.UTF-8", or "br:fr" for somebody who would like Breton best.
+/// The desktop's text about its language: "fr_FR.UTF-8", or "br:fr" for somebody who would like Breton best.
 static std::string_view Locale() {
     for (const char* name : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"})
         if (const char* value = std::getenv(name); value && *value) return value;

@@ -77,7 +77,7 @@ private:
         Ref<Object> Target;
         JointPose Rest;
     };
-    /// What becomes of a joint during one step.
+    /// The state of a joint during one step.
     struct Mixed {
         JointPose Now;
         JointPose Sum;  // the sum over the clips of one layer

@@ -85,7 +85,7 @@ public:
 
     /// The materials of the sub-meshes. The last one is also for further ones.
     using Looks = std::span<const Material* const>;
-    /// Adds the sub-meshes of a mesh. Of an opaque mesh, only that share of the pixels is drawn; a negative share
+    /// Adds the sub-meshes of a mesh. An opaque mesh is drawn with only that share of its pixels; a negative share
     /// leaves out these pixels, and draws all others. Bones, if there are any, take the place of the pose: each leads
     /// from rest to the world. Parts, if there are any, take the place of the mesh's own sub-meshes.
     void AddMesh(Looks p_looks, const RenderMesh& p_mesh, const Matrix& p_pose, Color p_tint, float p_share,

@@ -207,7 +207,7 @@ std::span<const Rows> SkinnedMeshRenderer::BentBones(const Viewpoint& p_view) {
     return m_bent;
 }
 
-/// Frees the triangles if the device has its copy. Those of a mesh with shapes are still needed for other shapes.
+/// Frees the triangles if the device has its copy. A mesh with shapes still needs them for its other shapes.
 static void LeaveToDevice(const RenderMesh& p_mesh) {
     if (!p_mesh.OnDevice.Value || !p_mesh.BlendShapes.empty()) return;
     p_mesh.Vertices = {};
@@ -238,7 +238,8 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     around.Radius = around.Radius * 2 + FARTHEST_MOVE;
     if (!p_list.Sees(around, Get().MaxDistance)) return;
     LeaveToDevice(m_simplified);
-    // A merged figure's mesh is its own. Those of the content stay, because avatars are merged from them.
+    // A merged figure's mesh is its own. The meshes of the content stay, because avatars are merged
+    // from them.
     if (m_simple.Make && m_simplifiedFrom.get() == mesh) LeaveToDevice(*mesh);
     const std::span<const Ref<Object>> objects = Bones();
     const bool hasRoot = !objects.empty() && objects[0];

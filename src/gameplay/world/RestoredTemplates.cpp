@@ -39,7 +39,7 @@ struct Change {
     AnyComponent Before, Now;  ///< Now is empty when the template has lost the component
 };
 
-/// What the content has changed in one template.
+/// The changes that the content has made to one template.
 using Changes = std::vector<Change>;
 
 }

@@ -79,8 +79,8 @@ public:
                                                         TAddressOf p_addressOf, TCalledAt p_calledAt, bool p_isFull) {
         const auto leaver = FindLeaver(p_caller, p_strangers, p_addressOf, p_isFull);
         const bool mustLeave = leaver != std::ranges::end(p_strangers);
-        // A whole school may come at once. Those who are just logging in stay, and the caller's library soon asks
-        // again.
+        // A whole school may come at once. Callers who are just logging in stay, and the new caller's library soon
+        // asks again.
         constexpr double SECONDS_TO_LOG_IN = 5;
         const bool mustWait =
             p_isFull ? !mustLeave

@@ -10,7 +10,7 @@ namespace Drovix::Rendering::GraphicSettingsUtil {
 
 /// The configuration must be loaded.
 const GraphicSettings& GetGraphicSettings(Contexts& p_role, EGraphicQuality p_quality);
-/// What the engine does for a preset, on a screen of the present size.
+/// The engine's settings for a preset, on a screen of the present size.
 Engine::RenderSettings QualityFor(const GraphicSettings& p_settings);
 
 std::optional<EGraphicQuality> TryGetSavedQuality();

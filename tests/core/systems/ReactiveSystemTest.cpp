@@ -56,7 +56,7 @@ TEST(ReactiveSystem, RunsOnWhoStillQualifiesInTheOrderCollected) {
         const Replaced fails(Namer<ETrigger::Removed>::Fails, true);
         EXPECT_THROW(run(), std::runtime_error);
     }
-    EXPECT_EQ(run(), "||0|") << "who was collected by the one that failed is not tried again";
+    EXPECT_EQ(run(), "||0|") << "an entity whose update failed is not tried again";
     EXPECT_EQ(&role.game.CreateEntity(), a) << "released also after the error";
 }
 

@@ -97,7 +97,7 @@ TEST_F(ViewPrefabsTest, ATemplateThatCannotBeLoadedConcernsNobodyElse) {
     EXPECT_TRUE(match.Log.Contains("\"BrokenCrate\" has no object"));
     EXPECT_TRUE(match.Log.Contains("Invalid key for prefab view (entity: "));
     EXPECT_TRUE(ObjectOf(whole));
-    EXPECT_EQ(match.Client().game.Count(), entities) << "who loaded the templates is gone";
+    EXPECT_EQ(match.Client().game.Count(), entities) << "the loaders of the templates are gone";
 }
 
 TEST_F(ViewPrefabsTest, ComesBackWhenItsObjectOrItsLoaderIsLost) {

@@ -93,7 +93,7 @@ TEST_F(ViewScenesTest, EachRoleHasItsOwn) {
     EXPECT_EQ(Ground(match.Client()), &ofClient);
 }
 
-TEST_F(ViewScenesTest, WhoDiesWhileItLoadsLeavesNothing) {
+TEST_F(ViewScenesTest, AnEntityThatDiesWhileItLoadsLeavesNothing) {
     TestMatch match({ETarget::Server}, {});
     GameEntity& tile = Tile(match.Server(), "Forest");
     match.RunTicks(2);

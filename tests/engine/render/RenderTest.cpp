@@ -157,7 +157,7 @@ TEST_F(Render, ThingsGoOverToOtherTrianglesInStepsThatNobodySees) {
     }
 }
 
-/// What a list draws, whatever the order.
+/// The instances that a list draws, whatever their order.
 static auto DrawnBy(const DrawList& p_list) {
     std::multiset<std::tuple<uint32_t, bool, std::array<Float4, 3>, float>> drawn;
     for (const DrawList::Batch& batch : p_list.Opaque)

@@ -76,7 +76,7 @@ TEST_F(MovementTest, ASwipeTurnsTheBodyAndNodsTheHeadUpToItsLimit) {
     EXPECT_NEAR(Angle(WayOf({0, 1}), FORWARD), 54, 0.1f);
 }
 
-TEST_F(MovementTest, WhoIsTakenElsewhereLooksAhead) {
+TEST_F(MovementTest, APlayerWhoIsTakenElsewhereLooksAhead) {
     Send(Swipe{{0, 0.2f}, true});
     CreateCommand<Transforms::Teleport>(Match.Server(), {{5, 0.1f, 0}}, IdOf(OnServer()));
     Match.RunTicks(15);
@@ -134,7 +134,7 @@ TEST_F(MovementTest, TheHeadBobsWhileItWalks) {
     EXPECT_NEAR(high - low, 0.09f, 0.02f);
 }
 
-TEST(Prediction, WhoCrouchesOrStandsUpOnTheWayIsWhereTheServerHasIt) {
+TEST(Prediction, APlayerWhoCrouchesOrStandsUpOnTheWayIsWhereTheServerHasIt) {
     using namespace Avatars::Animation;
     TestPlayers players;
     TestMatch& match = players.Match;

@@ -107,7 +107,7 @@ TEST_F(PhysicsTest, AnAttackerFindsOthersWhereItSawThemAndNobodyStaysThere) {
         return PlaceOf(runner).X;
     };
     EXPECT_EQ(placeFor({15, 0, 0}), 16);
-    EXPECT_EQ(placeFor({0, 0, 30}), 20) << "who is far from the attack need not move";
+    EXPECT_EQ(placeFor({0, 0, 30}), 20) << "a player far from the attack need not move";
     EXPECT_EQ(witness.Seen, (std::vector<float>{16, 20}));
     EXPECT_EQ(placeFor({15, 0, 0}, EAim::AtPicture), 15);
     EXPECT_EQ(PlaceOf(runner).X, 20);

@@ -40,7 +40,7 @@ TEST_F(PlayersTest, EachClientSimulatesItsOwnPlayerAndSeesTheOther) {
     EXPECT_EQ(Match.Errors(), "");
 }
 
-TEST_F(PlayersTest, WhoFallsThroughTheGroundIsBackWhereItStood) {
+TEST_F(PlayersTest, APlayerWhoFallsThroughTheGroundIsBackWhereItStood) {
     Steer({0, 1}, 30);
     Match.RunTicks(15);
     const Vector3 footing = PlaceOf(OnServer());
@@ -57,7 +57,7 @@ TEST_F(PlayersTest, WhoFallsThroughTheGroundIsBackWhereItStood) {
     EXPECT_NE(errors.find("0.00, 5.00): a player fell"), std::string::npos) << errors;
 }
 
-TEST_F(PlayersTest, WhoFallsOffTheEdgeOfTheWorldIsBackOnFirmGround) {
+TEST_F(PlayersTest, APlayerWhoFallsOffTheEdgeOfTheWorldIsBackOnFirmGround) {
     constexpr float EDGE = 1000;
     const Vector3 footing{EDGE - 1, 0, 0}, ledge{EDGE + 0.2f, 0.1f, 0}, beside{EDGE + 1, -1, 0};
     for (const Vector3 place : {footing, ledge, beside}) {
@@ -69,7 +69,7 @@ TEST_F(PlayersTest, WhoFallsOffTheEdgeOfTheWorldIsBackOnFirmGround) {
     EXPECT_NE(Match.Errors().find("a player fell"), std::string::npos);
 }
 
-TEST_F(PlayersTest, WhoFallsRightAfterATeleportIsBackAtItsGoal) {
+TEST_F(PlayersTest, APlayerWhoFallsRightAfterATeleportIsBackAtItsGoal) {
     CreateCommand<Transforms::Teleport>(Match.Server(), {{100, 1, 0}}, IdOf(OnServer()));
     Match.RunTicks(3);
     ASSERT_NEAR(PlaceOf(OnServer()).X, 100, 0.01f);
@@ -107,7 +107,7 @@ TEST_F(PlayersTest, APardonedPlayerIsNotPutBackToThePlaceOfTheBan) {
     EXPECT_EQ(Match.Errors(), "");
 }
 
-TEST_F(PlayersTest, WhoComesBackInTimeFindsItsPlayer) {
+TEST_F(PlayersTest, APlayerWhoComesBackInTimeFindsItsPlayer) {
     const uint32_t id = IdOf(OnServer());
     Steer({0, 1}, 30);
     Match.RunTicks(15);
@@ -124,7 +124,7 @@ TEST_F(PlayersTest, WhoComesBackInTimeFindsItsPlayer) {
     EXPECT_NEAR(PlaceOf(OnServer()).Z, 10, 0.01f);
 }
 
-TEST_F(PlayersTest, WhoStaysAwayIsDespawnedAfterTheSameTimeWhateverTheClockOfTheLastServer) {
+TEST_F(PlayersTest, APlayerWhoStaysAwayIsDespawnedAfterTheSameTimeWhateverTheClockOfTheLastServer) {
     Match.RunTicks(60);
     const uint32_t id = IdOf(OnServer());
     OnServer().Add<InFTUe>({});

@@ -95,7 +95,7 @@ TEST_F(TransformViewsTest, WhatLosesItsParentStandsAtOnceAtItsNewPlace) {
     EXPECT_EQ(ObjectOf(child).WorldPosition(), Vector3(5, 0, 0));
 }
 
-TEST_F(TransformViewsTest, WhoLosesItsParentWhileItWaitsStaysFree) {
+TEST_F(TransformViewsTest, AnObjectThatLosesItsParentWhileItWaitsStaysFree) {
     GameEntity& parent = Create({10, 0, 0}, false);
     GameEntity& child = Create({1, 0, 0});
     child.Add<Parent>({parent.Get<Id>().Value});

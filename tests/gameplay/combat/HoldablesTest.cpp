@@ -134,7 +134,7 @@ TEST(Holdables, NobodyHoldsAnythingOnceHisMatchIsOver) {
     EXPECT_FALSE(TestFight::HeldIn(fight.Match.Client(0), 0));
 }
 
-TEST(Holdables, WhoLosesTheConnectionLetsGoOfTheTrigger) {
+TEST(Holdables, APlayerWhoLosesTheConnectionLetsGoOfTheTrigger) {
     TestFight fight({"occult"});
     fight.Send<ToggleHoldableFocus>(0);
     fight.Settle();

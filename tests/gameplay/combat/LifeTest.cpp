@@ -51,7 +51,7 @@ TEST(Life, AKnockOutLaysDownDisarmsCountsAndEndsInDeath) {
     EXPECT_TRUE(victim.Is<Controls::Frozen>());
 }
 
-TEST(Life, WhoFallsWhileAimingGetsUpAsFastAsEver) {
+TEST(Life, APlayerWhoFallsWhileAimingGetsUpAsFastAsEver) {
     CleanFight fight({"occult"}, 0.05);
     const auto speeds = [&] {
         return std::pair(fight.OnServer().Get<Controls::MovedByJoystick>().ForwardSpeed,
@@ -125,7 +125,7 @@ TEST(Regeneration, BeginsAfterItsDelayInAnAreaAndStartsOverAfterAHit) {
     EXPECT_FALSE(fight.OnServer(0).Has<RegeneratingHealth>());
 }
 
-TEST(Regeneration, WhoLeavesTheMatchIsWholeAndUnarmed) {
+TEST(Regeneration, APlayerWhoLeavesTheMatchIsWholeAndUnarmed) {
     CleanFight fight;
     fight.Hurt(1, 100, IdOf(fight.OnServer(0)));
     fight.Settle();
@@ -240,7 +240,7 @@ TEST_F(Revival, ATouchIsNotEnoughWhileTheHelperHoldsSomebodyElse) {
     EXPECT_EQ(HealthOf(3), 40);
 }
 
-TEST_F(Revival, WhoGotUpMeanwhileKeepsItsHealth) {
+TEST_F(Revival, APlayerWhoGotUpMeanwhileKeepsItsHealth) {
     OnServer(2).Replace<ReviverInfo>({9, 0, 0.5f});
     LoadDice();
     for (int tick = 0; tick < 8; ++tick, Match.RunTicks(1)) Command<Revive::Inputs::Revive>(2, {IdOf(OnServer(1))});

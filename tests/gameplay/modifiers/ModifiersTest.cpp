@@ -35,7 +35,7 @@ protected:
     GameEntity& Target = Match.Server().game.CreateEntity();
 };
 
-TEST_F(ModifiersTest, ThoseThatRemainRunAgainInTheirOrder) {
+TEST_F(ModifiersTest, TheOthersRunAgainInTheirOrder) {
     Target.Add<Health>({100});
     GameEntity& creator = Match.Server().game.CreateEntity();
     auto& doubled = Begin(HealthModifier{Multiply, 2});

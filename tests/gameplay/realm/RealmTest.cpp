@@ -101,7 +101,7 @@ TEST(Realm, PlacesWhatAMatchNeedsWhereItCanBeWalkedTo) {
     for (const GameEntity& lane : game.GetGroup(AllOf<Arena::Lane>()))
         for (const Vector3 waypoint : lane.Get<Arena::Lane>().Waypoints) check(lane, waypoint);
     EXPECT_GT(game.UniqueEntity<CurrentRealm>()->Get<Realm>().YRange.Min, 2)
-        << "who waits on the terrace is sent into a match only when he is not in the realm yet";
+        << "a player on the terrace is sent into a match only when he is not in the realm yet";
 }
 
 TEST(Realm, OfABackupGetsThePlacesOfTheNewContentAndItsMatchGoesOn) {

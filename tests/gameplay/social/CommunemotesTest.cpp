@@ -50,7 +50,7 @@ TEST(Communemotes, EachReadsAPhraseInTheOwnLanguage) {
     EXPECT_EQ(NoticesOf(match.Client(1), ": Merci !"), 1);
 }
 
-TEST(Communemotes, WhoRepeatsHimselfDoesNotBuryTheOtherNotices) {
+TEST(Communemotes, APlayerWhoRepeatsHimselfDoesNotBuryTheOtherNotices) {
     TestEpisode players({"occult", "occult"});
     for (int tick = 0; tick < 60; ++tick) {
         CreateInput<UseCommunemote>(players.Match.Client(), {{{"Chat.HQThanks"}}});

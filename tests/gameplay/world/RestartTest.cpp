@@ -191,7 +191,7 @@ TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
 INSTANTIATE_TEST_SUITE_P(InPhase, RestartTest, testing::Values(EPhase::Exploration, EPhase::Result, EPhase::Ended),
                          [](const auto& p_info) { return std::string(NameOf(p_info.param)); });
 
-TEST_F(Restart, WhoHeldAWeaponThatIsGoneFromTheContentGetsAnother) {
+TEST_F(Restart, APlayerWhoHeldAWeaponThatIsGoneFromTheContentGetsAnother) {
     using namespace Combat::Weapon;
     {
         TestArena arena(1, 1);
@@ -421,7 +421,7 @@ TEST_F(Restart, AServerThatEndedEarlyMakesTheVoiceChannelsThatItStillLacks) {
         match.RunTicks(count == 6 ? 60 : 3);  // the next one is being made
         std::set<std::string> now;
         for (const GameEntity& channel : whole) now.insert(*channel.Get<VoiceChatChannelInfo>().ChannelName);
-        EXPECT_TRUE(std::ranges::includes(now, names)) << "those of the backup stay";
+        EXPECT_TRUE(std::ranges::includes(now, names)) << "the names of the backup stay";
         names = now;
         if (count == 6) {
             EXPECT_EQ(match.Server().game.GetGroup(AllOf<VoiceChatChannelInfo>()).size(), 6u);

@@ -97,7 +97,7 @@ TEST(FragmentedPacketsList, ForgetsWhatNeverCompletes) {
     EXPECT_TRUE(Add(list, 0, 2, 5.0));
 
     EXPECT_FALSE(Add(list, 1000, 0, 15.1));
-    EXPECT_EQ(list.Count(), 1u) << "those that waited for more than ten seconds are gone";
+    EXPECT_EQ(list.Count(), 1u) << "messages that waited for more than ten seconds are gone";
 }
 
 TEST(FragmentedPacketsList, HasABudgetAndForgetsByTheClock) {

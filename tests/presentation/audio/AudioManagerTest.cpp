@@ -78,7 +78,7 @@ TEST_F(Sounds, AreHeardWhereTheyAre) {
 
     ears.SetLocalRotation(Quaternion::FromEuler({0, 90, 0}));
     const Loudness turned = Hear("Beep", {0, 0, 2});
-    EXPECT_GT(turned.Left, 3 * turned.Right) << "who turns right has on the left what was in front";
+    EXPECT_GT(turned.Left, 3 * turned.Right) << "after a turn to the right, a sound from ahead comes from the left";
 }
 
 TEST_F(Sounds, OfACrowdFarAwayTakeNoVoiceFromOneNearby) {

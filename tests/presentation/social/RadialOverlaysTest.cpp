@@ -32,7 +32,7 @@ TEST_F(Wheels, TheMouseChoosesWhileTheKeyIsHeldAndAMatchHasItsOwnPhrases) {
     EXPECT_EQ(OnServer().Get<ActiveCommunemote>().Communemote.Text.Term, "Chat.ExplorationHelp");
 }
 
-TEST_F(Wheels, WhoTapsTheButtonIsToldToHoldIt) {
+TEST_F(Wheels, APlayerWhoTapsTheButtonIsToldToHoldIt) {
     Engine::Feed::Press(EKey::G);
     RunTicks(3);
     Engine::Feed::Release(EKey::G);

@@ -463,8 +463,8 @@ private:
 FIELDS(IsGuardedCore, Target)
 
 /// Finds the enemy's turret with the least health, or the core when few turrets stand. So all agents of a side find the
-/// same building. Of turrets with the same health, it is the one farthest from its core. The realm is the same for both
-/// sides when it is turned, but the numbers of its lanes aren't.
+/// same building. When turrets have the same health, it is the one farthest from its core. The realm is the same for
+/// both sides when it is turned, but the numbers of its lanes aren't.
 struct SearchWeakestBuilding : ConditionTaskEntity {
     int32_t MaxTurrets = 1;  ///< that may still stand when the core is attacked
     EntityParameter Result;

@@ -134,7 +134,7 @@ struct EffectDisabler : AEffectSystem {
     }
 };
 
-/// By now, all effects that can be enabled are. Those on a weapon come when its player takes it.
+/// By now, all effects that can be enabled are. The effects on a weapon come when its player takes it.
 struct RestoredModifierEnder : AEffectSystem {
     static constexpr auto Whom = AllOf<Modifiers::Modifier, Modifiers::RestoredModifier>();
 

@@ -83,7 +83,7 @@ template <auto FIELD, EModifierOperation OPERATION = AddPercentage>
 constexpr auto SHOWS = [](const auto& p_effect) {
     return Amount{OPERATION, static_cast<float>(p_effect.*FIELD)};
 };
-/// For percentages that the effects add to each other. Those of SHOWS are applied one after the other.
+/// For percentages that the effects add to each other. Percentages of SHOWS are applied one after the other.
 template <auto FIELD>
 constexpr auto SUMS = [](const auto& p_effect) {
     return Amount{Add, static_cast<float>(p_effect.*FIELD), "%"};

@@ -287,8 +287,8 @@ struct FriendsReuniter : DrovSystem {
 
 private:
     /// The others come to the friend with the highest rank. One who is alone may leave for the others at the same time,
-    /// but one who waits for the next match would lose the place. Of equals, the one with the lowest id counts: when
-    /// three come back in one tick, two of them must not go to different friends.
+    /// but one who waits for the next match would lose the place. Friends of the same rank go to the one with the
+    /// lowest id: when three come back in one tick, two of them must not go to different friends.
     std::pair<int, int64_t> RankOf(const GameEntity& p_player) const {
         return {IsAlone(p_player) ? IsWaiting(p_player) : 2, -int64_t{p_player.Get<Id>().Value}};
     }

@@ -140,7 +140,7 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
     }
 
     /// The part of a shot to draw, in shares of its way. Near the eyes, it would be so thick that it hides a part of
-    /// the view. So the shot of a friend who stands behind the player is seen only ahead of the player. That of an
+    /// the view. So the shot of a friend who stands behind the player is seen only ahead of the player. The shot of an
     /// enemy before the player ends earlier. From behind, it stays whole, because it shows where the enemy is; a player
     /// who lies on the ground needn't know.
     Vector2 AwayFromTheEyes(Vector3 p_start, Vector3 p_way) const {

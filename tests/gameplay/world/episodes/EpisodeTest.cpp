@@ -96,7 +96,7 @@ TEST(Episode, TheFactionWhoseCoreStandsAloneWinsAndIsPaidOnce) {
     EXPECT_EQ(episode.Match.Errors(), "");
 }
 
-TEST(Episode, WhoLosesTheConnectionAtTheEndStillGetsTheReward) {
+TEST(Episode, APlayerWhoLosesTheConnectionAtTheEndStillGetsTheReward) {
     TestEpisode episode({"occult", "fixers"});
     Contexts& server = episode.Server();
     Configure<EpisodesConfigComponent>(server, [](auto& p_config) { p_config.Results.PointsForVictory = 50; });
@@ -126,7 +126,7 @@ TEST(Episode, WhenTimeRunsOutNobodyWinsAndNoNewMatchStartsByItself) {
     EXPECT_TRUE(IsBackInHub(episode.OnClient(1)));
 }
 
-TEST(Episode, WhoDiesHasLostWhileTheMatchGoesOn) {
+TEST(Episode, APlayerWhoDiesHasLostWhileTheMatchGoesOn) {
     TestPlayers players(2);
     StartEpisode(players.Match);
     players.OnServer(0).Replace<KnockOutDuration>({{30}});

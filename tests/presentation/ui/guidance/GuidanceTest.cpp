@@ -141,7 +141,7 @@ TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {
     };
     pressPlay();
     EXPECT_FALSE(Episode.Match.RunUntil([&] { return Has(TapOnPlay); }, 120))
-        << "who presses Enter again leaves the line";
+        << "a player who presses Enter again leaves the line";
     pressPlay();
     Await(TapOnPlay);
     pressPlay();
@@ -160,7 +160,7 @@ TEST_F(GuidanceTest, TheHintAboutANewLevelGoesWithItsButton) {
     EXPECT_FALSE(HintsUtil::IsAlreadySeen(LevelUp)) << "it comes again with the next level";
 }
 
-TEST_F(GuidanceTest, WhoIsKnockedOutIsToldOfLowHealthAfterTheNextFight) {
+TEST_F(GuidanceTest, APlayerWhoIsKnockedOutIsToldOfLowHealthAfterTheNextFight) {
     for (const EHintType other : {TapOnPlay, Experience}) HintsUtil::CheckHint(other);
     Episode.Start();
     // The player stands in the base, which would heal it.
