@@ -38,7 +38,9 @@ void CardControls::FingerDown(Finger& p_finger) {
     m_finger = p_finger.Keep();
     m_grip = Vector2{Owner().WorldPosition().X, Owner().WorldPosition().Y} - p_finger.Position;
     m_pitch = m_roll = {};
-    Ensure<Canvas>(Owner()).SetSortingOrder(ABOVE_ALL);
+    Canvas& canvas = Ensure<Canvas>(Owner());
+    canvas.SetSortingOrder(ABOVE_ALL);
+    m_scale = canvas.ScaleFactor();
     OnHold.Invoke();
 }
 
@@ -71,9 +73,8 @@ void CardControls::OnUpdate() {
     const Vector3 old = Owner().WorldPosition();
     const Vector2 place = m_finger->Position + m_grip;
     Owner().SetWorldPosition({place.X, place.Y, 0});
-    const float scale = Ensure<Canvas>(Owner()).ScaleFactor();
-    m_pitch.Step((place.Y - old.Y) / scale, Get().PitchInfo, FrameSeconds());
-    m_roll.Step((old.X - place.X) / scale, Get().RollInfo, FrameSeconds());
+    m_pitch.Step((place.Y - old.Y) / m_scale, Get().PitchInfo, FrameSeconds());
+    m_roll.Step((old.X - place.X) / m_scale, Get().RollInfo, FrameSeconds());
     const float across = Clamp(place.X / Screen::Size().X, 0, 1);
     Owner().SetLocalRotation(Quaternion::FromEuler(
         {m_pitch.Degrees, m_roll.Degrees, -Lerp(Get().ZRotation.Min, Get().ZRotation.Max, across)}));

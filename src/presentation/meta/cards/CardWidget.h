@@ -53,7 +53,8 @@ private:
 
     JSubscription m_touches, m_taps;
     std::shared_ptr<Engine::Finger> m_finger;
-    Vector2 m_grip;  // from the finger to the card
+    Vector2 m_grip;     // from the finger to the card
+    float m_scale = 1;  // of the canvas, while the card is held
     Tilt m_pitch, m_roll;
     Engine::RunningTween m_return;
 };
