@@ -29,7 +29,7 @@ find_program(LLD ld.lld)
 if(MOLD AND CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 12.1)
     add_link_options(-fuse-ld=mold)
     # The linker keeps the first copy of an inline function. Tests are compiled without optimisation, so the libraries
-    # come before them: otherwise the game runs half as fast in its tests. Only mold allows this order.
+    # come before them: otherwise the game is up to twice as slow in its tests. Only mold allows this order.
     set(CMAKE_CXX_LINK_EXECUTABLE "<CMAKE_CXX_COMPILER> <FLAGS> <CMAKE_CXX_LINK_FLAGS> <LINK_FLAGS> <LINK_LIBRARIES> \
 <OBJECTS> -o <TARGET>")
 elseif(LLD)

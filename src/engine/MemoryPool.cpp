@@ -11,7 +11,7 @@
 #include <sanitizer/asan_interface.h>
 
 /// The sanitizer remembers who took each piece of memory, and keeps freed pieces for a while. By default it remembers
-/// 30 callers and keeps 256 MB, which costs a quarter of a test's time. ASAN_OPTIONS can still set other values.
+/// 30 callers and keeps 256 MB, which costs up to a quarter of the time. ASAN_OPTIONS can still set other values.
 extern "C" const char* __asan_default_options() { return "malloc_context_size=10:quarantine_size_mb=64"; }
 #else
 #define ASAN_POISON_MEMORY_REGION(address, size) ((void)(address), (void)(size))
