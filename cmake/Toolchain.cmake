@@ -17,9 +17,9 @@ set(SANITIZE "" CACHE STRING "Sanitizers to build with, separated by commas")
 
 find_program(CCACHE ccache)
 if(CCACHE)
-    # Without these two, ccache doesn't work with a precompiled header. Don't allow it more: a header that was saved
-    # while it was being compiled once left wrong objects in the cache. With relative paths, all build folders and
-    # clones share it.
+    # Without the two kinds of sloppiness, ccache doesn't work with a precompiled header. Don't allow it more: a header
+    # that was saved while it was being compiled once left wrong objects in the cache. With relative paths, all build
+    # folders and clones share it.
     set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=pch_defines,time_macros
         CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1 CCACHE_DEPEND=1 ${CCACHE})
 endif()

@@ -153,6 +153,7 @@ private:
         if (!factions) return;
         constexpr float FALLEN = -1;  // that is a loss, however little health was left
         Stalemate::Shares now;
+        static_assert(now.size() == 2 * (LANES_COUNT + 1));
         now.fill(FALLEN);
         for (const GameEntity* building : p_buildings) {
             if (!building->Has<Health>() || !building->Has<CurrentHealth>()) continue;

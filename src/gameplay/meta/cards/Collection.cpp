@@ -125,6 +125,9 @@ private:
         Reading reading{p_user};
         co_await Read(reading);
         if (!reading.MayWorkLater) co_return;
+        // A match that begins before the next read would fill the missing deck with any cards of the collection.
+        Mirror<CardsCollection>(Game(), p_user, {});
+        Mirror<CardsDeck>(Game(), p_user, {});
         co_await Engine::Seconds(DB::RETRY_SECONDS);
         if (GameEntity* companion = CompanionOf(Game(), p_user)) companion->Set<Destroyed>(true);
     }

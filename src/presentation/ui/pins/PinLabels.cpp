@@ -251,7 +251,7 @@ class PinMiniaturizationView final : public PinViewOf<DistanceToLocalPlayer> {
 };
 
 struct PinTimerSettings {
-    float MaxRight = 108, MinRight = 1;  ///< how far the bar ends from its parent's right edge: empty, full
+    float MaxRight = 162, MinRight = 1;  ///< how far the bar ends from its parent's right edge: empty, full
 };
 FIELDS(PinTimerSettings, MaxRight, MinRight)
 
