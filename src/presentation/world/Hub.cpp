@@ -140,8 +140,8 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         }
         Send<Episodes::Spawning::Inputs::ToggleWantToPlay>();
     }
-    /// Friends who press "Play" together must not end in front of a closed door: the first one turns the button of the
-    /// other into "Cancel", when the other's finger is already on its way.
+    /// Friends who press "Play" together must both stay in the line. The first one turns the button of the other into
+    /// "Cancel", when the other's finger is already on its way.
     bool HasFriendJustPressed() const {
         constexpr double TO_NOTICE = 1, TO_ARRIVE = 2;  // seconds
         return Engine::GameTime() < m_waitingSince + TO_NOTICE && m_waitingSince > m_pressedAt + TO_ARRIVE;

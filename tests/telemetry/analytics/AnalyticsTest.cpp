@@ -197,7 +197,10 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
          {{"Social - Join a Team", Json::object()}, {"Social - New Teammate", {{"UserId", boId}}}}},
         {[&] { CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, annsPlayer); },
          {{"UI - Clicked Play", {{"TeamSize", 2}}}}},
-        {[&] { CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, bosPlayer); },
+        {[&] {
+             online.RunTicks(10);  // friends who press at nearly the same time both want to play
+             CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, bosPlayer);
+         },
          {{"UI - Clicked Cancel", {{"TeamSize", 2}}}}},
     };
     const Step IN_THE_MATCH[] = {

@@ -60,7 +60,7 @@ private:
     /// take it out of the line.
     bool IsSameWish(const GameEntity& p_team, const GameEntity& p_player) const {
         const uint32_t start = p_team.Get<InWaitingLine>().StartTick, age = TimeHelpers::Now(Role()) - start;
-        return age > 0 && age < TO_LEARN && std::ranges::any_of(m_beginnings, [&](const Beginning& p_one) {
+        return age < TO_LEARN && std::ranges::any_of(m_beginnings, [&](const Beginning& p_one) {
                    return p_one.Team == p_team.Get<Id>().Value && p_one.Tick == start &&
                           p_one.Player != p_player.Get<Id>().Value;
                });

@@ -57,12 +57,14 @@ TEST_F(LocalLine, AnyMemberPutsTheWholeTeamInAndTakesItOut) {
 
 TEST_F(LocalLine, FriendsWhoPressPlayTogetherWait) {
     Join(1, 0);
-    CreateInput<ToggleWantToPlay>(Players.Match.Client(0));
-    Players.Match.RunTicks(4);
-    Toggle(1);
-    EXPECT_TRUE(Players.OnServer(0).Has<InWaitingLine>());
-    Toggle(0);
-    EXPECT_FALSE(Players.OnServer(0).Has<InWaitingLine>());
+    for (const int ticksBetween : {0, 4}) {
+        CreateInput<ToggleWantToPlay>(Players.Match.Client(0));
+        Players.Match.RunTicks(ticksBetween);
+        Toggle(1);
+        EXPECT_TRUE(Players.OnServer(0).Has<InWaitingLine>()) << ticksBetween;
+        Toggle(0);
+        EXPECT_FALSE(Players.OnServer(0).Has<InWaitingLine>()) << ticksBetween;
+    }
 }
 
 TEST_F(LocalLine, AfterAMinuteTheLongestWaitingThatFitAreTakenAndNoMoreLater) {
