@@ -17,7 +17,6 @@
 #include "data/world/Users.h"
 #include "presentation/touch/TouchReceivers.h"
 #include "presentation/ui/elements/Opening.h"
-#include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Standing.h"
 #include "presentation/world/TeamNotices.h"
@@ -240,9 +239,8 @@ enum class EPlayerInfosMode : uint8_t { Default, Moderation };
 
 struct PlayerInfosSettings {
     ColorPalette EvenBgColor, OddBgColor;
-    LocalizedString NobodyTerm, OtherSideTerm;
 };
-FIELDS(PlayerInfosSettings, EvenBgColor, OddBgColor, NobodyTerm, OtherSideTerm)
+FIELDS(PlayerInfosSettings, EvenBgColor, OddBgColor)
 
 /// The list in the team menu.
 class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, ScreenView<>> {
@@ -250,7 +248,6 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
         OnClickOf("ModerationToggle", [this] {
             m_mode = m_mode == EPlayerInfosMode::Default ? EPlayerInfosMode::Moderation : EPlayerInfosMode::Default;
         });
-        SendOnClickOf<HQ::UI::Inputs::OpenSocialMenu>("Social");
     }
 
     void Initialize() override {
@@ -263,34 +260,22 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
         const auto* user = IsLinked() ? OfLocalPlayer<Users::UserRef>() : nullptr;
         const GameEntity* own = user ? Role().game.Find<Indices::PlayerInfoUserId>(View(user->UserID)) : nullptr;
         if (!own) return;
-        const bool canChangeSides = LocalPlayerOf(Role().game)->Is<Episodes::InHQ>();
-        m_social->SetActive(canChangeSides);
         std::map<uint32_t, Row> gone = std::exchange(m_rows, {});
-        std::string others;
         for (GameEntity& info : m_infos) {
-            if (&info == own) continue;
-            if (!ShouldBeVisible(info.Get<PlayerInfo>(), own->Get<PlayerInfo>())) {
-                if (canChangeSides && IsHere(info.Get<PlayerInfo>()))
-                    others += (others.empty() ? "" : ", ") + info.Get<PlayerInfo>().DisplayName.value_or("");
-                continue;
-            }
+            if (&info == own || !ShouldBeVisible(info.Get<PlayerInfo>(), own->Get<PlayerInfo>())) continue;
             const uint32_t id = info.Get<Id>().Value;
             if (!m_rows.insert(gone.extract(id)).inserted) m_rows[id] = AddRow();
             m_rows[id].View->Link(Role(), &info);
         }
         for (const auto& [id, row] : gone) row.View->Owner().Destroy();
-        // A friend may have come to the other side.
-        m_nobodyText->SetText(others.empty()
-                                  ? Translate(Get().NobodyTerm)
-                                  : TextAbout(TermForControlsInUse(Get().OtherSideTerm), "PLAYER_NAME", others));
         if (gone.empty() && m_laidOut == std::pair(m_mode, m_added)) return;
         m_laidOut = {m_mode, m_added};
         UpdateViews();
     }
 
-    static bool IsHere(const PlayerInfo& p_info) { return p_info.IsOnSamePlayground && !p_info.IsBanned; }
     bool ShouldBeVisible(const PlayerInfo& p_info, const PlayerInfo& p_own) const {
-        return m_mode == EPlayerInfosMode::Moderation || (p_info.FactionName == p_own.FactionName && IsHere(p_info));
+        return m_mode == EPlayerInfosMode::Moderation ||
+               (p_info.FactionName == p_own.FactionName && p_info.IsOnSamePlayground && !p_info.IsBanned);
     }
 
     struct Row {
@@ -316,13 +301,11 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
         }
     }
 
-    Part<Engine::Object> m_social{*this, "Social"};
     Part<Engine::Object> m_moderationToggle{*this, "ModerationToggle"};
     Part<Engine::Object> m_playerRow{*this, "PlayerRow"};
     Part<Engine::Object> m_defaultColumns{*this, "DefaultColumns"};
     Part<Engine::Object> m_moderationColumns{*this, "ModerationColumns"};
     Part<Engine::CanvasGroup> m_nobody{*this, "Nobody"};
-    Part<Engine::Label> m_nobodyText{*this, "Nobody/Text"};
     GroupOf<In::Game> m_infos;
     std::map<uint32_t, Row> m_rows;  // by the id of the entity
     EPlayerInfosMode m_mode = EPlayerInfosMode::Default;

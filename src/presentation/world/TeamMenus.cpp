@@ -11,6 +11,7 @@
 #include "engine/ui/RectTransform.h"
 #include "presentation/avatars/AvatarPreview.h"
 #include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Standing.h"
@@ -240,6 +241,46 @@ class TeamResearchView final : public ScreenView<> {
     std::map<uint32_t, TeamResearchEntryView*> m_entries;  // by the id of the team
 };
 
+struct OtherSideSettings {
+    LocalizedString NobodyTerm, OtherSideTerm;
+};
+FIELDS(OtherSideSettings, NobodyTerm, OtherSideTerm)
+
+/// While a menu finds nobody of the player's faction, it says who is here on another side. A friend may be there, and
+/// the button "Social" leads to the menu in which the player changes sides.
+class OtherSideView final : public Engine::ComponentWith<OtherSideSettings, ScreenView<>> {
+    void OnStart() override { SendOnClickOf<HQ::UI::Inputs::OpenSocialMenu>("Social"); }
+    void Initialize() override { m_infos = Role().game.GetGroup(AllOf<Players::PlayerInfo>()); }
+    void OnUpdate() override {
+        const GameEntity* player = IsLinked() ? LocalPlayerOf(Role().game) : nullptr;
+        const bool canChangeSides = player && player->Is<Episodes::InHQ>();
+        m_social->SetActive(canChangeSides);
+        if (!player || !m_nobody->IsVisible()) return;
+        const std::string others = canChangeSides ? NamesOnOtherSide() : "";
+        m_text->SetText(others.empty() ? Translate(Get().NobodyTerm)
+                                       : TextAbout(TermForControlsInUse(Get().OtherSideTerm), "PLAYER_NAME", others));
+    }
+
+    std::string NamesOnOtherSide() const {
+        const auto* user = OfLocalPlayer<Users::UserRef>();
+        const GameEntity* own = user ? Role().game.Find<Indices::PlayerInfoUserId>(View(user->UserID)) : nullptr;
+        std::string names;
+        if (!own) return names;
+        for (const GameEntity& info : m_infos) {
+            const auto& player = info.Get<Players::PlayerInfo>();
+            if (player.FactionName != own->Get<Players::PlayerInfo>().FactionName && player.IsOnSamePlayground &&
+                !player.IsBanned)
+                names += (names.empty() ? "" : ", ") + player.DisplayName.value_or("");
+        }
+        return names;
+    }
+
+    Part<Engine::Object> m_social{*this, "Social"};
+    Part<Engine::CanvasGroup> m_nobody{*this, "Nobody"};
+    Part<Engine::Label> m_text{*this, "Nobody/Text"};
+    GroupOf<In::Game> m_infos;
+};
+
 }
 
 SCHEDULED(Teams::UI::TeamMenuOpener)
@@ -250,3 +291,4 @@ LISTED(Teams::UI::TeamMemberView)
 LISTED(Teams::UI::TeamMembersView)
 LISTED(Teams::UI::TeamResearchEntryView)
 LISTED(Teams::UI::TeamResearchView)
+LISTED(Teams::UI::OtherSideView)

@@ -140,6 +140,10 @@ TEST_F(Screens, TheTeamMenuFollowsAChangeOfSides) {
     changeSides(ME, "occult");
     EXPECT_FALSE(Shows("user0"));
     EXPECT_TRUE(Shows("On the other side: user0, user1.\nPress O to go over to it."));
+    Tap("Invite");
+    EXPECT_TRUE(Shows("Find teammates"));
+    EXPECT_TRUE(Shows("On the other side: user0, user1.\nTap the heart to go over to it."));
+    Hold({EKey::Escape});
     changeSides(0, "occult");
     EXPECT_TRUE(Shows("user0"));
     for (int i = 0; i < 2; ++i) Hold({EKey::O});
