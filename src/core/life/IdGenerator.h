@@ -1,5 +1,6 @@
 // core/life/: how entities are born, age and end: ids, clocks, timers, lifetimes, destruction.
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <stdexcept>
 
@@ -52,6 +53,10 @@ private:
 struct ServerGameIdGenerator : IdGenerator<In::Game, 0> {
     void Initialize() {
         m_last = Game().UniqueOrDefault<LastId>().Value;
+        // Backups of older versions don't have it.
+        if (m_last == 0)
+            for (const GameEntity& entity : Game().GetGroup(AllOf<Id>()))
+                if (const uint32_t id = entity.Get<Id>().Value; id < MAX) m_last = std::max(m_last, id);
         IdGenerator::Initialize();
     }
     void Execute() {

@@ -45,6 +45,11 @@ uint8_t ModifierHelpers::Apply(uint8_t p_value, EModifierOperation p_operation, 
 
 namespace {
 
+/// New modifiers come last.
+int OrderOf(const ModifiersEntity* p_modifier) {
+    return p_modifier->Has<ModifierOrder>() ? p_modifier->Get<ModifierOrder>().Order : 256;
+}
+
 /// The modifiers of one component of one entity, also those that will be destroyed: first the applied ones in their
 /// order, then the new ones.
 class Stack {
@@ -53,9 +58,7 @@ public:
         for (ModifiersEntity& modifier : p_role.modifiers.Find<Indices::ModifierTargetId>(p_target.Get<Id>().Value))
             if (std::ranges::any_of(p_stat.Effects, [&](ComponentNumber p_effect) { return modifier.Has(p_effect); }))
                 m_modifiers.push_back(&modifier);
-        std::ranges::stable_sort(m_modifiers, {}, [](const ModifiersEntity* p_modifier) {
-            return p_modifier->Has<ModifierOrder>() ? p_modifier->Get<ModifierOrder>().Order : 256;
-        });
+        std::ranges::stable_sort(m_modifiers, {}, OrderOf);
     }
 
     AnyComponent Unmodified(const GameEntity& p_target) const {
@@ -119,11 +122,11 @@ static Text CardOf(Contexts& p_role, const ModifiersEntity& p_modifier) {
 }
 
 void ModifierHelpers::NoteModifiers(Contexts& p_role) {
-    std::vector<const ModifiersEntity*> applied;
-    for (const ModifiersEntity& modifier :
-         p_role.modifiers.GetGroup(AllOf<Modifier, ModifierOrder>().NoneOf<Destroyed>()))
-        applied.push_back(&modifier);
-    std::ranges::stable_sort(applied, {}, [](const auto* p_one) { return p_one->template Get<ModifierOrder>().Order; });
+    // The next tick applies the new ones. A card's own modifier may have replaced the restored one just now.
+    std::vector<const ModifiersEntity*> all;
+    for (const ModifiersEntity& modifier : p_role.modifiers.GetGroup(AllOf<Modifier>().NoneOf<Destroyed>()))
+        all.push_back(&modifier);
+    std::ranges::stable_sort(all, {}, OrderOf);
 
     std::map<uint32_t, ModifiersWhenSaved> saved;
     const auto note = [&](const ModifiersEntity& p_modifier, ComponentNumber p_effect) {
@@ -134,7 +137,7 @@ void ModifierHelpers::NoteModifiers(Contexts& p_role) {
                                            isOfCard ? CardOf(p_role, p_modifier) : Text(), std::string(effect.Name),
                                            effect.ToJson(p_modifier.Get(p_effect))});
     };
-    for (const ModifiersEntity* modifier : applied)
+    for (const ModifiersEntity* modifier : all)
         for (const Stat& stat : AllStats())
             for (const ComponentNumber effect : stat.Effects)
                 if (modifier->Has(effect)) note(*modifier, effect);

@@ -60,14 +60,14 @@ static path CopyToReplace(const path& p_file, std::time_t p_now) {
 }
 
 /// Each backup is a new file, so the server must be allowed to write into the folder. Only a file that is mounted by
-/// itself stays.
+/// itself is written in place.
 static bool MayWriteBeside(const path& p_file) {
     return access(absolute(BehindLinks(p_file)).parent_path().c_str(), W_OK) == 0;
 }
 
 void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_now) {
     WriteDeviceFile(p_file, p_text);
-    if (!MayWriteBeside(p_file)) return;  // the log has said so at the start
+    if (!MayWriteBeside(p_file)) return;  // WarnIfReadOnly has told the operator
     try {
         KeepAges(p_file, p_now);
         WriteDeviceFile(CopyToReplace(p_file, p_now), p_text);
@@ -76,7 +76,7 @@ void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_no
     }
 }
 
-/// The log says so at the start. Otherwise the operator would hear of it only when the first backup is due.
+/// Tells the operator at the start that backups or their copies will fail, and not only when the first one is due.
 static void WarnIfReadOnly(const path& p_file) {
     const bool isMounted = IsMounted(p_file);
     if (isMounted ? access(p_file.c_str(), W_OK) != 0 : !MayWriteBeside(p_file))
