@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "core/base/JDebug.h"
-#include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/avatars/Animation.h"
@@ -15,6 +14,7 @@
 #include "presentation/audio/AudioManager.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/elements/UISpawner.h"
+#include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/widgets/Buttons.h"
 #include "presentation/ui/widgets/RadialMenu.h"
 #include "presentation/ui/widgets/View.h"
@@ -107,8 +107,7 @@ class AWheelView : public UIView<WheelSettings, Displayable> {
     }
 
     void TellToHold() const {
-        NotificationsUtil::CreateNotification(
-            Role().uI, Localization::LocalizedTextProvider::WithTerm(Get().TapNotification).GetText());
+        NotificationsUtil::CreateNotification(Role().uI, Drovix::UI::TextForControlsInUse(Get().TapNotification));
     }
 
     /// Choose the finger that came last: the captured mouse counts as a finger that is never lifted, so a wheel that

@@ -37,7 +37,7 @@ TEST_F(Wheels, APlayerWhoTapsTheButtonIsToldToHoldIt) {
     RunTicks(3);
     Engine::Feed::Release(EKey::G);
     RunTicks(5);
-    EXPECT_TRUE(Shows("Hold the button, then slide to choose"));
+    EXPECT_TRUE(Shows("Hold the key, then move the mouse to choose"));
 }
 
 TEST_F(Wheels, ASlotWithoutAnEmoteChoosesNothing) {

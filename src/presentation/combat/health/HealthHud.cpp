@@ -43,7 +43,7 @@ FIELDS(HitOverlaySettings, Delay, OverlayDuration)
 
 /// Shows red borders, and an arc on the side from which the hit came. A menu has no arc: it would lie on the cards, and
 /// the player can't turn meanwhile.
-class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken, KnockedOut> {
+class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken, KnockedOut, Episodes::EpisodeGameOver> {
     void OnChanged(GameEntity& p_victim, const DamageTaken& p_hit) override {
         if (!p_victim.Is<LocalPlayer>() || std::abs(p_hit.Value - p_hit.DamageBlocked) < 0.001f) return;
         Later(Get().Delay.Seconds(), [this, direction = p_hit.Direction] { Show(direction); });
@@ -51,6 +51,9 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken, Kn
     /// The arc would lie on the words that say so.
     void OnChanged(GameEntity&, const KnockedOut&) override { HideArc(); }
     void OnRemoved(GameEntity&, Removed<KnockedOut>) override {}
+    /// The last hit would redden the closing scene.
+    void OnChanged(GameEntity&, const Episodes::EpisodeGameOver&) override { Hide(); }
+    void OnRemoved(GameEntity&, Removed<Episodes::EpisodeGameOver>) override {}
     void OnUnlinked() override {
         if (Anchor().IsAlive()) Hide();
     }
@@ -71,7 +74,6 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken, Kn
     void HideArc() const {
         if (m_arc) m_arc->Hide();
     }
-    /// The last hit would redden the closing scene.
     bool IsMatchOver() const {
         return IsLinked() && (Entity().Has<Episodes::EpisodeGameOver>() || Entity().Has<Episodes::EpisodeResults>());
     }
@@ -79,7 +81,6 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken, Kn
     void OnUpdate() override {
         const Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
         if (!eyes || !m_hitIndicator || !m_hitIndicator->IsVisible()) return;
-        if (IsMatchOver()) return Hide();
         const float yaw = eyes->Owner().WorldRotation().EulerAngles().Y;
         m_hitIndicator->Owner().SetLocalRotation(Quaternion::FromAxisAngle(FORWARD, yaw + m_directionAngle));
     }

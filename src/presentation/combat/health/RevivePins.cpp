@@ -116,11 +116,9 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         const bool isAtEdge = Entity().Is<PinStickingVisibility>();
         m_sign->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
         // The player may have gone far away since, or been sent to the base.
-        if (isAtEdge)
-            m_body->SetAlpha(DistanceToPlayer() < REACH_IN_TIME);
-        else
-            m_body->SetAlpha(isInReach ? 1 : AlphaBesideCrosshair());
-        if (isAtEdge) ShowUser(HasRoomAtEdge());
+        const bool isNear = DistanceToPlayer() < REACH_IN_TIME;
+        m_body->SetAlpha(isAtEdge ? isNear : isInReach ? 1 : AlphaBesideCrosshair());
+        if (isAtEdge) ShowUser(isNear && HasRoomAtEdge());
     }
     float DistanceToPlayer() const {
         const auto* to = Entity().TryGet<Transforms::DistanceToLocalPlayer>();

@@ -83,7 +83,8 @@ public:
     /// Most pins have empty sides.
     void Update(const UIEntity& p_pin, const RectTransform& p_root, float p_width = 0.5f) {
         const bool isUsed = p_pin.Is<PinInteractable>();
-        m_body->SetActive(!IsBelowOthers(p_root, p_width, isUsed));
+        // The view may turn while the player holds a pin, and its progress stays in sight.
+        m_body->SetActive(p_pin.Is<PinHolding>() || !IsBelowOthers(p_root, p_width, isUsed));
         // It stands below the pin.
         if (m_distance) m_distance->Owner().SetActive(isUsed || !IsBelowOthers(*m_distance, 0.5f, false));
     }
