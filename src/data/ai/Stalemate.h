@@ -7,7 +7,8 @@
 
 namespace Drovix::Arena {
 
-/// On the episode, from some minutes after its beginning. ArenaConfig says when a stalemate begins.
+/// The health of the buildings in the last seconds. It is on the episode, from some minutes after its beginning.
+/// ArenaConfig says when a stalemate begins.
 struct Stalemate {
     /// The health of all buildings, from 0 to 1: of each faction, its turrets by lane and then its core.
     using Shares = std::array<float, 8>;

@@ -238,8 +238,7 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     around.Radius = around.Radius * 2 + FARTHEST_MOVE;
     if (!p_list.Sees(around, Get().MaxDistance)) return;
     LeaveToDevice(m_simplified);
-    // A merged figure's mesh is its own. The meshes of the content stay, because avatars are merged
-    // from them.
+    // A merged figure's mesh is its own. The meshes of the content stay, because avatars are merged from them.
     if (m_simple.Make && m_simplifiedFrom.get() == mesh) LeaveToDevice(*mesh);
     const std::span<const Ref<Object>> objects = Bones();
     const bool hasRoot = !objects.empty() && objects[0];
@@ -256,7 +255,7 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     const std::span<const Rows> bones = BentBones(p_list.View());
     float simple = m_simple.Make ? p_list.ShareSimple(m_simple.Error, reach.Center) : 0;
     if (simple != 1 && m_simple.IsItsTurn && !mesh->OnDevice.Value &&
-        !m_simple.IsItsTurn(*this, Distance(reach.Center, p_list.View().Pose.Position)))
+        (p_list.IsForShadows() || !m_simple.IsItsTurn(*this, Distance(reach.Center, p_list.View().Pose.Position))))
         simple = 1;
     if (simple != 1) AddWhole(p_list, pose, simple == 0 ? share : -simple, bones);
     if (simple == 0) return;

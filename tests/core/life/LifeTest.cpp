@@ -77,7 +77,7 @@ TEST(Life, GoesTheSameWayOnAServerAndOnAClient) {
                Entity(p_game, 2).Replace<Timer>({4, {2}});
            }}},
          "1:birth(2) 3:finished(2) 5:restarted(2) 6:finished(2) "},
-        {"whoever depends on the dead dies, in a circle too",
+        {"entities that depend on the dead die, in a circle too",
          {{1,
            [](GameContext& p_game) {
                const uint32_t zero = Entity(p_game, 1).Get<Id>().Value - 1;

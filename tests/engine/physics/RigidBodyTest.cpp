@@ -176,7 +176,7 @@ TEST_F(Bodies, ReportTriggersOfWhatMoves) {
     EXPECT_EQ(Happened(), Texts{});
 }
 
-/// Whether a zone or a player has moved lately decides where the search for pairs finds it.
+/// The search for pairs keeps things that have moved lately apart from the others.
 TEST_F(Bodies, AreKnownToAZoneWhicheverOfThemMovedLast) {
     struct Guard : Component {
         void OnContact(const Contact& p_contact) override {

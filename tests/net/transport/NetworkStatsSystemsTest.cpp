@@ -31,7 +31,7 @@ TEST(NetworkStatsSystems, KeepTheTrafficOfEachTickOfTheLastSecond) {
         upstream->Statistics()->AddBytesSent(tick);
         upstream->Statistics()->AddPacketReceived();
         feature.Execute();
-        EXPECT_EQ(counted.Get<NetworkStats>().NbBytesSent, tick) << "of this tick alone";
+        EXPECT_EQ(counted.Get<NetworkStats>().NbBytesSent, tick) << "the bytes of this tick alone";
     }
     const NetworkStatsHistoric& historic = counted.Get<NetworkStatsHistoric>();
     EXPECT_EQ(historic.NbBytesSent->Count(), 30);

@@ -90,7 +90,7 @@ private:
 
     std::vector<GameEntity*> m_points;
     std::vector<const GameEntity*> m_there;
-    std::vector<Neighbour> m_places;  // of those who are there
+    std::vector<Neighbour> m_places;  // the places of m_there, in the same order
 };
 
 }
