@@ -182,7 +182,9 @@ TEST(Spawning, TheEndOfTheMatchEndsTheWayBack) {
     episode.Start();
     CreateInput<Inputs::TeleportToSpawn>(episode.Match.Client());
     episode.Await("the way back", [&] { return episode.OnServer().Has<TeleportingToSpawn>(); });
-    for (GameEntity& core : server.game.GetGroup(AllOf<Arena::Core, CurrentHealth>())) core.Replace<CurrentHealth>({0});
+    const auto cores = server.game.GetGroup(AllOf<Arena::Core, CurrentHealth>());
+    episode.Await("the cores", [&] { return cores.size() == 2; });  // their template comes from another thread
+    (*cores.begin()).Replace<CurrentHealth>({0});                   // the side whose core is left wins
     episode.Await("the end", [&] { return episode.OnServer().Has<EpisodeGameOver>(); });
     EXPECT_FALSE(episode.OnServer().Has<TeleportingToSpawn>());
 }
