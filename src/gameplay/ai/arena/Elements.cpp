@@ -42,10 +42,15 @@ struct ArenaElementsDestroyer : DrovSystem {
 struct ArenaKOElementsDestroyer : DrovSystem {
     static constexpr uint32_t KO_DURATION = 90;
     static constexpr auto Whom = AllOf<KnockedOut>().AnyOf<Core, Turret, Minion>();
+    void Initialize() { m_cores = Game().GetGroup(AllOf<Core>().NoneOf<Destroyed>()); }
     void Update(GameEntity& p_element) {
-        if (TimeHelpers::Now(Role()) - p_element.Get<KnockedOut>().StartTick >= KO_DURATION)
-            p_element.Set<Destroyed>(true);
+        if (TimeHelpers::Now(Role()) - p_element.Get<KnockedOut>().StartTick < KO_DURATION) return;
+        // Both cores may fall in the same tick. One of them stays then, because a match without any would never end.
+        if (!p_element.Is<Core>() || m_cores.size() > 1) p_element.Set<Destroyed>(true);
     }
+
+private:
+    GroupOf<In::Game> m_cores;
 };
 
 struct ArenaElementsCreator : DrovSystem {

@@ -183,8 +183,8 @@ TEST(Spawning, TheEndOfTheMatchEndsTheWayBack) {
     CreateInput<Inputs::TeleportToSpawn>(episode.Match.Client());
     episode.Await("the way back", [&] { return episode.OnServer().Has<TeleportingToSpawn>(); });
     const auto cores = server.game.GetGroup(AllOf<Arena::Core, CurrentHealth>());
-    episode.Await("the cores", [&] { return cores.size() == 2; });  // their template comes from another thread
-    (*cores.begin()).Replace<CurrentHealth>({0});                   // the side whose core is left wins
+    episode.Await("the cores", [&] { return cores.size() == 2; });    // their template comes from another thread
+    for (GameEntity& core : cores) core.Replace<CurrentHealth>({0});  // also when both fall in the same tick
     episode.Await("the end", [&] { return episode.OnServer().Has<EpisodeGameOver>(); });
     EXPECT_FALSE(episode.OnServer().Has<TeleportingToSpawn>());
 }
