@@ -33,7 +33,7 @@ protected:
     GameContext& Game() { return Server().Game(); }
     GameEntity& Seen(const GameEntity& p_entity) { return *Client.Find(IdOf(p_entity)); }
     Inputs::SnapshotInputMessage LastSent() const { return *ReadSnapshot(std::span(Client.Wire->Last).subspan(1)); }
-    /// Whether the client is sent anything in the next cycle.
+    /// True when the client is sent anything in the next cycle.
     bool IsServed() {
         Client.Wire->Last.clear();
         RunCycle();

@@ -24,7 +24,7 @@ enum class ETarget : int32_t {
 };
 VALUES(ETarget, Server, Client, ClientServer, Relay, ServerRelay, ClientRelay, All)
 
-/// Whether two sets have a role in common.
+/// True when two sets have a role in common.
 constexpr bool Overlaps(ETarget p_left, ETarget p_right) {
     return (static_cast<int32_t>(p_left) & static_cast<int32_t>(p_right)) != 0;
 }

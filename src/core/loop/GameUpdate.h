@@ -65,7 +65,7 @@ public:
     int32_t PicturesASecond = 60;  ///< of a client with a variable frame rate: as many as its monitor shows
     bool IsLogicUpdate = true;     ///< false in a frame that only renders
 
-    /// Whether this process shows more pictures than it makes ticks.
+    /// True when this process shows more pictures than it makes ticks.
     bool DrawsBetweenTicks() const;
     /// How far the picture of this frame is on the way from the tick before the last one to the last one: 0 to 1.
     /// Always 1 when there is a picture for each tick.

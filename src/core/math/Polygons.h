@@ -29,7 +29,7 @@ Vector2 GetClosestPointOnPolygon(Polygon p_points, Vector2 p_centroid, Vector2 p
 /// The point at which the first segment (p_p1, p_p2) meets the second. Touching ends meet; parallel segments never do.
 std::optional<Vector2> LineSegmentsIntersection2D(Vector2 p_p1, Vector2 p_p2, Vector2 p_p3, Vector2 p_p4);
 
-/// Whether the way from a over b to c turns to the left.
+/// True when the way from a over b to c turns to the left.
 constexpr bool Ccw(Vector2 p_a, Vector2 p_b, Vector2 p_c) {
     return (p_b.X - p_a.X) * (p_c.Y - p_a.Y) > (p_b.Y - p_a.Y) * (p_c.X - p_a.X);
 }

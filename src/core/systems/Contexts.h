@@ -26,7 +26,7 @@ public:
     bool IsServer() const { return m_role == ETarget::Server; }
     bool IsRelay() const { return m_role == ETarget::Relay; }
     bool IsClient() const { return m_role == ETarget::Client; }
-    /// Whether the process has several roles: those of one game, or those of several matches.
+    /// True when the process has several roles: those of one game, or those of several matches.
     static bool AreSeveral() { return s_living > 1; }
 
     /// The role's only object of type T. It is created when it is first asked for, with the role as the argument if T's

@@ -28,7 +28,7 @@ VALUES(ESender, Stranger, Player, Mod, Privileged, Relay, Server)
 constexpr ESender operator|(ESender p_left, ESender p_right) {
     return static_cast<ESender>(static_cast<uint8_t>(p_left) | static_cast<uint8_t>(p_right));
 }
-/// Whether both name the same sender.
+/// True when both name the same sender.
 constexpr bool Overlap(ESender p_left, ESender p_right) {
     return (static_cast<uint8_t>(p_left) & static_cast<uint8_t>(p_right)) != 0;
 }

@@ -82,7 +82,7 @@ struct TargetLane {
 FIELDS(TargetLane, LaneIndex)
 COMPONENT(TargetLane, .Game = {145}, .Key = 383, .InBackup = true)
 
-/// On a core or turret that is being damaged.
+/// Stands on a core or turret that is being damaged.
 struct BuildingInDanger {
     uint32_t EndTick = 0;
 };

@@ -74,7 +74,7 @@ struct VoiceChatEnabled {
 FIELDS(VoiceChatEnabled, IsTransmitting)
 COMPONENT(VoiceChatEnabled, .Game = {163}, .InBackup = true)
 
-/// On a player whom the local player can hear.
+/// The component of a player whom the local player can hear.
 struct VoiceChatParticipant {
     Text ChannelName;
     bool IsSpeaking = false;

@@ -21,7 +21,7 @@ struct DBId {
 FIELDS(DBId, Value)
 COMPONENT(DBId, .DB = {8})
 
-/// On a user's entity.
+/// Stands on a user's entity.
 struct UserAvatarId {
     Text AvatarId;
 };

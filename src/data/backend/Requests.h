@@ -18,7 +18,7 @@ namespace Drovix::DB {
 /// A call that was sent: running, answered or failed.
 class PendingCall;
 
-/// On a request that is under way.
+/// Stands on a request that is under way.
 struct Task {
     std::shared_ptr<PendingCall> Value;
 };

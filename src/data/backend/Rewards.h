@@ -21,9 +21,9 @@ COMPONENT(MatchId, .Game = {707}, .InBackup = true)
 
 namespace Drovix::DB {
 
-/// On an entity of its own, from which a server that was restarted asks for the reward again. The key is the same for
-/// the same user and match, so that the backend counts it only once. It has money or points, never both: the second
-/// would count as a repetition.
+/// Stands on an entity of its own, from which a server that was restarted asks for the reward again. The key is the
+/// same for the same user and match, so that the backend counts it only once. It has money or points, never both: the
+/// second would count as a repetition.
 struct UnpaidReward {
     Text Key;
     Text UserId;

@@ -28,7 +28,7 @@ struct WeaponRange {
 FIELDS(WeaponRange, Range, StartDistance, IronSightHeight)
 COMPONENT(WeaponRange, .Game = {.Number = 301, .Changed = 692}, .Key = 278, .InBackup = true)
 
-/// On an entity whose WeaponRange replaces that of the owner's weapon.
+/// Stands on an entity whose WeaponRange replaces that of the owner's weapon.
 struct WeaponRangeModifier {
     uint32_t WeaponOwnerId = 0;
 };

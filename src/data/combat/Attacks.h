@@ -31,7 +31,7 @@ struct WeaponCharge {
 FIELDS(WeaponCharge, MinChargeTime, MaxChargeTime, MaxDamageModifier, DamageByChargeTime)
 COMPONENT(WeaponCharge, .Game = {.Number = 287, .Changed = 686, .Removed = 687}, .Key = 265, .InBackup = true)
 
-/// On a weapon while the button is held.
+/// Stands on a weapon while the button is held.
 struct WeaponCharging {
     uint32_t StartTick = 0;
 };

@@ -10,7 +10,7 @@
 
 namespace Drovix::Combat::Revive {
 
-/// On a knocked-out player while somebody revives it.
+/// Stands on a knocked-out player while somebody revives it.
 struct BeingRevived {
     uint32_t TimerId = 0;
     uint32_t LastInputTick = 0;
@@ -18,7 +18,7 @@ struct BeingRevived {
 FIELDS(BeingRevived, TimerId, LastInputTick)
 COMPONENT(BeingRevived, .Game = {.Number = 246, .Changed = 46, .Removed = 47}, .Key = 240, .InBackup = true)
 
-/// On a player who revives another one.
+/// Stands on a player who revives another one.
 struct Reviving {
     uint32_t TimerId = 0;
     uint32_t LastInputTick = 0;  ///< the revival ends when no input has come for a few ticks
@@ -26,7 +26,7 @@ struct Reviving {
 FIELDS(Reviving, TimerId, LastInputTick)
 COMPONENT(Reviving, .Game = {.Number = 252, .Changed = 644, .Removed = 645}, .Key = 244, .InBackup = true)
 
-/// On an entity of its own, beside the timer that runs.
+/// Stands on an entity of its own, beside the timer that runs.
 struct ReviveTimer {
     uint32_t ReviverId = 0;
     uint32_t TargetId = 0;

@@ -5,7 +5,7 @@
 
 namespace Drovix::Cards {
 
-/// On a player who has taken a weapon at a station during this match.
+/// Stands on a player who has taken a weapon at a station during this match.
 struct WeaponChoice {
     std::vector<EquippedCard> CardsBefore;  ///< they don't give their own weapon any more
 };

@@ -33,7 +33,7 @@ struct EpisodeUserList {
 FIELDS(EpisodeUserList, UserIds, BotIds)
 COMPONENT(EpisodeUserList, .Game = {332}, .IsUnique = true, .InBackup = true)
 
-/// On a player from the end of the match until the player opens the results.
+/// Stands on a player from the end of the match until the player opens the results.
 struct EpisodeGameOver {
     bool Victory = false;
 };
@@ -78,7 +78,7 @@ struct InExploration {};
 FIELDS(InExploration)
 COMPONENT(InExploration, .Game = {335}, .World = {5}, .Key = 111, .InBackup = true, .IsShared = true)
 
-/// On a player who has been in any exploration, for ever.
+/// Stands on a player who has been in any exploration, for ever.
 struct PartOfOneExploration {};
 FIELDS(PartOfOneExploration)
 COMPONENT(PartOfOneExploration, .Game = {339}, .World = {7}, .Key = 113, .InBackup = true, .IsShared = true)
@@ -90,7 +90,7 @@ struct WaitingLine {
 FIELDS(WaitingLine, UserIds)
 COMPONENT(WaitingLine, .Game = {345}, .IsUnique = true, .InBackup = true)
 
-/// On a team that wants to play, and on those of its players who are in the line.
+/// Stands on a team that wants to play, and on those of its players who are in the line.
 struct InWaitingLine {
     uint32_t StartTick = 0;
 };

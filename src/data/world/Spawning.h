@@ -21,7 +21,7 @@ struct SpawnPointRef {
 FIELDS(SpawnPointRef, Id)
 COMPONENT(SpawnPointRef, .Game = {343}, .InBackup = true)
 
-/// On a knocked-out player, who may respawn from that tick on.
+/// Stands on a knocked-out player, who may respawn from that tick on.
 struct RespawnTime {
     uint32_t Tick = 0;
 };

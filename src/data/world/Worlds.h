@@ -93,7 +93,8 @@ struct ModifiedLocally {
 FIELDS(ModifiedLocally, ChangedComponents)
 COMPONENT(ModifiedLocally, .World = {26})
 
-/// On a Game entity whose changes have not reached its World entity. Bit n stands for component n of the World context.
+/// Stands on a Game entity whose changes have not reached its World entity. Bit n stands for component n of the World
+/// context.
 struct WorldComponentsModified {
     uint64_t ChangedComponents = 0;
 };

@@ -93,7 +93,7 @@ public:
     int32_t LayerIndex(std::string_view p_name);
     bool HasState(int32_t p_layer, std::string_view p_state);
     AnimatorState CurrentState(int32_t p_layer = 0);
-    /// Whether this is the present state of its layer.
+    /// True when this is the present state of its layer.
     bool IsIn(AnimatorLayerState& p_state);
     /// Changes to a state at once, without a fade. The pose changes in the next step.
     void Play(std::string_view p_state, int32_t p_layer = 0, float p_normalizedTime = 0);
@@ -107,7 +107,7 @@ public:
 
     /// Runs one step, even while the animator is disabled.
     void Advance(float p_seconds);
-    /// Whether it has made a step in this frame.
+    /// True when it has made a step in this frame.
     bool HasPosed() const;
     /// Searches the joints again, because new objects may have been added below.
     void Rebind();

@@ -64,7 +64,7 @@ public:
     /// Works out the pose of each joint. The next call of the same thread for any animator forgets it.
     void Mix(const AnimatorController& p_controller, std::span<const LayerPlayback> p_layers, const Clips& p_clips);
     void Write() const;
-    /// Whether the meshes can be posed without the objects of the joints.
+    /// True when the meshes can be posed without the objects of the joints.
     bool CanPoseMeshes(const Object& p_root);
     /// Does that. Any thread.
     void PoseMeshes(std::span<const Animator::Turn> p_turns) const;

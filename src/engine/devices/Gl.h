@@ -57,7 +57,7 @@ public:
     static const Program* Find(std::string_view p_shader, std::span<const std::string> p_keywords = {},
                                std::string_view p_defines = {});
 
-    /// Whether the shader draws shadows, so that it has variants for SHADOW_TAPS.
+    /// True when the shader draws shadows, so that it has variants for SHADOW_TAPS.
     static bool TakesShadows(const std::string& p_shader);
     /// Where the processor draws into a window, high presets take the cheaper shadows too. Each program takes the
     /// driver a megabyte of memory.

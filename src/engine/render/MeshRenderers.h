@@ -25,7 +25,7 @@ FIELDS(MeshRendererSettings, Model, Mesh, Materials, Tint, CastsShadows, MaxDist
 /// The material that the settings, or else the mesh, name for a sub-mesh.
 std::shared_ptr<Material> NamedMaterial(const MeshRendererSettings& p_settings, const RenderMesh& p_mesh,
                                         size_t p_index);
-/// Whether such a thing is in that list: not everything casts shadows.
+/// True when such a thing is in that list: not everything casts shadows.
 bool IsFor(const DrawList& p_list, const MeshRendererSettings& p_settings, const RenderMesh& p_mesh);
 
 class AMeshRenderer : public RendererWith<MeshRendererSettings> {
@@ -107,7 +107,7 @@ public:
     /// sub-meshes. The last one has that look, and the others have the materials of their places.
     void SetPieces(std::vector<SubMesh> p_pieces, std::shared_ptr<Material> p_lastLook);
 
-    /// Whether a camera has seen it in the last picture. True as long as there is no picture.
+    /// True when a camera has seen it in the last picture. True as long as there is no picture.
     bool WasInPicture() const;
 
     void AddTo(DrawList& p_list) override;

@@ -36,7 +36,7 @@ bool AreOfOneFaction(const GameEntity& p_left, const GameEntity& p_right);
 /// Shots pass through the shooter, its team and its faction.
 bool IgnoreCollision(const GameEntity& p_shooter, const GameEntity& p_target);
 
-/// Whether a blow or a blast from there gets past walls to any part of the target, of which that is the collider.
+/// True when a blow or a blast from there gets past walls to any part of the target, of which that is the collider.
 bool Reaches(Contexts& p_role, Vector3 p_from, const GameEntity& p_target, const Engine::Collider& p_body);
 
 // Shots.
@@ -113,7 +113,7 @@ bool IsBlocking(const GameEntity* p_weapon);
 const Weapon::WeaponRange* GetWeaponRange(const GameEntity& p_weapon, GameContext& p_game);
 /// Periods and charge times are cut off, not rounded: 0.25 seconds are 7 ticks.
 uint32_t TicksOf(float p_seconds);
-/// Whether the time from one attack to the next is not over yet. Over many attacks it is exact, also when it isn't a
+/// True when the time from one attack to the next is not over yet. Over many attacks it is exact, also when it isn't a
 /// whole number of ticks. Otherwise a rifle, which needs four ticks, couldn't become a little faster.
 bool IsCoolingDown(const GameEntity& p_weapon, uint32_t p_now);
 

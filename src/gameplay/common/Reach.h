@@ -6,9 +6,9 @@
 
 namespace Drovix {
 
-/// Whether the player of a command may use that thing in the world: it is near, and not knocked out. Clients show a pin
-/// only then, but a manipulated one can send the id of anything. The distance is larger than the pins allow, because of
-/// slow networks. A command of the server itself may use everything.
+/// True when the player of a command may use that thing in the world: it is near, and the player is not knocked out.
+/// Clients show a pin only then, but a manipulated one can send the id of anything. The distance is larger than the
+/// pins allow, because of slow networks. A command of the server itself may use everything.
 inline bool MayTouch(const Command& p_command, const GameEntity& p_thing) {
     using WorldTransformComputer::GetWorldPosition;
     constexpr float REACH = 8;

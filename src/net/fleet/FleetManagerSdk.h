@@ -16,7 +16,7 @@ public:
     using Answer = AsyncOperation<std::string>;
     using ComponentWith::ComponentWith;
 
-    /// Whether this process runs beside a sidecar.
+    /// True when this process runs beside a sidecar.
     static bool IsThere();
 
     /// Tries for half a minute: the sidecar may start after us.

@@ -77,8 +77,8 @@ public:
     uint32_t FirstWithFewer(uint32_t p_than, uint32_t p_tick, uint32_t p_clientAndType);
     bool HasReceived(uint64_t p_uniqueId) const { return m_received.contains(p_uniqueId); }
 
-    /// Inputs from p_first on that this phase has not seen yet move to p_to. Those that were sent ahead, for ticks
-    /// after p_due, come as many ticks after it.
+    /// Inputs from p_first on that this phase has not seen yet move to p_to. Inputs that were sent ahead, for
+    /// ticks after p_due, come as many ticks after it.
     void MoveUnoffered(uint32_t p_first, uint32_t p_due, ESimulationOrder p_phase, uint32_t p_to);
     /// Moves the ids of all inputs outside of these ticks to another tick, because repetitions may still be on their
     /// way.

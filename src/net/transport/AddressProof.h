@@ -68,7 +68,7 @@ public:
     static constexpr uint16_t DEFAULT = 32;
 
     explicit AddressLimit(uint16_t p_most) : m_most(p_most) {}
-    /// Whether the caller may ask for a place. A refusal is logged at most once a second, here and below.
+    /// True when the caller may ask for a place. A refusal is logged at most once a second, here and below.
     bool MayAsk(const Endpoint& p_caller);
 
     /// Says who makes room for the caller, among all strangers, the oldest first: one of the same address when that has

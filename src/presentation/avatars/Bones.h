@@ -62,7 +62,7 @@ private:
     std::map<std::string, int32_t, std::less<>> m_bonesNameIndex;
 };
 
-/// On a prop while it is attached to a body.
+/// Stands on a prop while it is attached to a body.
 struct AttachedBoneMagnet final : Engine::Component {
     Avatars::Bone Bone;  ///< has no transform after the prop was detached
 };

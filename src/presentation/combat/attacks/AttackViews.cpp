@@ -78,7 +78,7 @@ private:
     OptionalPart<Object> m_flash{*this, "Flash"};
 };
 
-/// On a part of a weapon.
+/// Stands on a part of a weapon.
 class WeaponCameraShakeTrigger final : public Engine::Component {
     void OnEnable() override {
         if (const auto* view = Owner().FindAbove<WeaponAttackView>()) view->ShakeCamera();

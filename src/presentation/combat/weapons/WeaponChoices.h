@@ -15,9 +15,9 @@ namespace Drovix::Combat::Weapon {
 enum class EChoice : uint8_t { AimAssist, Autoshoot };
 VALUES(EChoice, AimAssist, Autoshoot)
 
-/// Whether the choice makes a difference to the weapon.
+/// True when the choice makes a difference to the weapon.
 bool CanHave(const GameEntity& p_weapon, EChoice p_choice);
-/// Whether the weapon has the choice now.
+/// True when the weapon has the choice now.
 bool IsOn(const GameEntity& p_weapon, EChoice p_choice);
 
 /// A client has it as its State. A system applies the choices to each new weapon of the player.

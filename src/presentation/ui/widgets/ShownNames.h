@@ -20,7 +20,7 @@ public:
         Rect Place;   ///< on the screen
     };
 
-    /// Whether no name with a lower rank was visible at that place in the last frame.
+    /// True when no name with a lower rank was visible at that place in the last frame.
     bool HasRoomFor(const Name& p_name) {
         Turn();
         return std::ranges::none_of(m_shown, [&](const Name& p_other) {
