@@ -6,6 +6,9 @@
 
 #include <stdexcept>
 
+#include "engine/ui/text/LowerCase.h"
+#include "engine/ui/text/Markup.h"
+
 namespace Drovix::Services {
 namespace {
 
@@ -98,7 +101,19 @@ constexpr const char* VERSIONS[] = {R"(
     ALTER TABLE removed_names ADD COLUMN moderator TEXT;
     ALTER TABLE removed_names ADD COLUMN created INTEGER NOT NULL DEFAULT 0;
     UPDATE removed_names SET created = unixepoch() * 1000;
+)",
+                                    // NOCASE only knows the letters of English.
+                                    R"(
+    DROP INDEX users_by_name;
+    CREATE INDEX users_by_name ON users (name COLLATE ANY_CASE);
 )"};
+
+int CompareInAnyCase(void*, int p_leftSize, const void* p_left, int p_rightSize, const void* p_right) {
+    const auto lowerCase = [](const void* p_text, int p_size) {
+        return Engine::LowerCase(Engine::DecodeUtf8({static_cast<const char*>(p_text), static_cast<size_t>(p_size)}));
+    };
+    return lowerCase(p_left, p_leftSize).compare(lowerCase(p_right, p_rightSize));
+}
 
 }
 
@@ -113,6 +128,7 @@ Database::Database(const std::filesystem::path& p_file, bool p_upgrades) : m_fil
     m_connection.reset(connection);
     Check(result);
     sqlite3_busy_timeout(connection, 10'000);
+    Check(sqlite3_create_collation(connection, "ANY_CASE", SQLITE_UTF8, nullptr, CompareInAnyCase));
     Run("PRAGMA journal_mode = WAL");
     // A commit survives the end of the process, although it doesn't wait for the disk. After a power cut the last
     // commits may be missing, but none is incomplete.

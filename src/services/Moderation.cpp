@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <ctime>
 
+#include "engine/ui/text/LowerCase.h"
+#include "engine/ui/text/Markup.h"
 #include "moderation.v1.pb.h"
 #include "services/Accounts.h"
 #include "services/Matchmaking.h"
@@ -114,11 +116,11 @@ V1::Report ReportUser(Call& p_call, const V1::CreateUserReport& p_request) {
 std::string Unmasked(std::string_view p_text) {
     constexpr std::string_view MASKS = "013457@$!", LETTERS = "oieastasi";
     std::string plain;
-    for (const unsigned char character : p_text) {
+    for (const unsigned char character : Engine::EncodeUtf8(Engine::LowerCase(Engine::DecodeUtf8(p_text)))) {
         if (const size_t mask = MASKS.find(static_cast<char>(character)); mask != MASKS.npos) {
             plain += LETTERS[mask];
         } else if (character > 127 || std::isalpha(character)) {
-            plain += static_cast<char>(std::tolower(character));
+            plain += static_cast<char>(character);
         }
     }
     return plain;

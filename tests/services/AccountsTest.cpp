@@ -431,6 +431,10 @@ TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {
     EXPECT_EQ(ann.Ask("user.v1.Users/Get", Of(ann))["display_name"], "");
     EXPECT_EQ(name(m_server, ann, "aNNie"), InvalidArgument) << "a moderator has removed it";
     EXPECT_EQ(name(m_server, bot, "Annie"), Ok);
+    for (const auto& [first, second] : {std::pair{"Élan", "éLAN"}, {"Ωμέγας", "ωΜΈΓΑΣ"}, {"Ёлка", "ёЛКА"}}) {
+        EXPECT_EQ(name(m_server, ann, first), Ok) << first;
+        EXPECT_EQ(name(m_server, bot, second), AlreadyExists) << second;
+    }
 
     for (const auto& [input, isBad] : {std::pair{"Cassandra", false}, {"Ass", true}, {"xSh_1.tx", true}, {"", false}})
         EXPECT_EQ(m_server.Ask("moderation.v1.Badwords/Match", {{"input", input}})["match"], isBad) << input;

@@ -6,21 +6,16 @@
 #include "backend/users/DisplayNames.h"
 #include "data/world/Users.h"
 #include "engine/Clock.h"
+#include "engine/ui/text/LowerCase.h"
 #include "engine/ui/text/Markup.h"
 
 namespace Drovix::Users::UI {
 
-/// Removes what nobody sees, such as spaces, and makes all letters after the first one lower case. It knows the
-/// alphabets of our languages, and doesn't depend on the device's locale.
+/// Removes what nobody sees, such as spaces, and makes all letters after the first one lower case.
 inline std::string NormalizedName(std::string_view p_typed) {
     std::u32string name = Engine::DecodeUtf8(p_typed);
     std::erase_if(name, IsInvisible);
-    for (size_t i = 1; i < name.size(); ++i) {
-        const char32_t letter = name[i];
-        const bool isCapital =
-            (letter >= U'A' && letter <= U'Z') || (letter >= U'À' && letter <= U'Þ' && letter != U'×');
-        name[i] = isCapital ? letter + 32 : letter == U'Œ' ? U'œ' : letter;
-    }
+    for (size_t i = 1; i < name.size(); ++i) name[i] = Engine::LowerCase(name[i]);
     return Engine::EncodeUtf8(name);
 }
 
