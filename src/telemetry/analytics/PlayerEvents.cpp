@@ -4,6 +4,7 @@
 
 #include "backend/users/UserDBUtil.h"
 #include "core/base/CLIOptions.h"
+#include "core/life/TimeHelpers.h"
 #include "data/avatars/Animation.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/avatars/Avatars.h"
@@ -22,6 +23,7 @@
 #include "data/world/Factions.h"
 #include "data/world/Spawning.h"
 #include "data/world/Worlds.h"
+#include "gameplay/world/matchmaking/MatchmakingUtil.h"
 #include "telemetry/analytics/Creators.h"
 
 namespace Drovix::Analytics {
@@ -239,7 +241,8 @@ struct UIClickedPlayCancelEventCreator : OnCommand<Episodes::Spawning::Inputs::T
         const GameEntity& player = p_command.Target();
         if (!TeamOf(player)) return;
         const auto size = static_cast<int32_t>(TeamOf(player)->PlayersData.size());
-        if (const auto* line = PartOf<Episodes::InWaitingLine>(player.Get<TeamRef>().TeamId))
+        const auto* line = PartOf<Episodes::InWaitingLine>(player.Get<TeamRef>().TeamId);
+        if (line && !Episodes::Matchmaking::HasJustJoined(*line, TimeHelpers::Now(Role())))
             Tell<UIClickedCancelEvent>(&player, {size, std::trunc(SecondsSince(line->StartTick))});
         else
             Tell<UIClickedPlayEvent>(&player, {size});

@@ -198,7 +198,9 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
         {[&] { CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, annsPlayer); },
          {{"UI - Clicked Play", {{"TeamSize", 2}}}}},
         {[&] {
-             online.RunTicks(10);  // friends who press at nearly the same time both want to play
+             // Friends who press at nearly the same time both want to play.
+             CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, bosPlayer);
+             online.RunTicks(10);
              CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, bosPlayer);
          },
          {{"UI - Clicked Cancel", {{"TeamSize", 2}}}}},
@@ -292,6 +294,7 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
     for (const Step& step : IN_THE_MATCH) ASSERT_NO_FATAL_FAILURE(take(step));
     EXPECT_EQ(listener.Events("Progression - Get Money").size(), 1u) << "not again for the request to the backend";
     EXPECT_EQ(listener.Events("Adventure - Respawn").size(), 1u);
+    EXPECT_EQ(listener.Events("UI - Clicked Cancel").size(), 1u);
     EXPECT_EQ(listener.Events("UI - Muted Walkie Talkie").size(), 1u);
     EXPECT_EQ(listener.Events("Social - New Teammate")[0]["userId"], annId);
     EXPECT_EQ(listener.Events("Time - 30 Minutes")[0]["userId"], boId);

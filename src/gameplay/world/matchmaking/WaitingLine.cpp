@@ -40,34 +40,11 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
         // A friend who waits beside a team that plays can't take the team out of its match.
         if (HasMissedStart(p_command.Target(), *team))
             CreateCommand<Teams::Inputs::LeaveTeam>(Role(), {}, p_command.Target().Get<Id>().Value);
-        else if (!team->Has<InWaitingLine>())
-            Begin(*team, p_command.Target());
-        else if (!IsSameWish(*team, p_command.Target()))
+        else if (const auto* line = team->TryGet<InWaitingLine>(); !line)
+            team->Add<InWaitingLine>({TimeHelpers::Now(Role())});
+        else if (!HasJustJoined(*line, TimeHelpers::Now(Role())))
             team->Remove<InWaitingLine>();
     }
-
-private:
-    struct Beginning {
-        uint32_t Team, Player, Tick;
-    };
-    void Begin(GameEntity& p_team, const GameEntity& p_player) {
-        const uint32_t now = TimeHelpers::Now(Role());
-        std::erase_if(m_beginnings, [&](const Beginning& p_one) { return now - p_one.Tick >= TO_LEARN; });
-        m_beginnings.push_back({p_team.Get<Id>().Value, p_player.Get<Id>().Value, now});
-        p_team.Add<InWaitingLine>({now});
-    }
-    /// Friends often press "Play" together. The second one didn't know yet that the team waits, and doesn't want to
-    /// take it out of the line.
-    bool IsSameWish(const GameEntity& p_team, const GameEntity& p_player) const {
-        const uint32_t start = p_team.Get<InWaitingLine>().StartTick, age = TimeHelpers::Now(Role()) - start;
-        return age < TO_LEARN && std::ranges::any_of(m_beginnings, [&](const Beginning& p_one) {
-                   return p_one.Team == p_team.Get<Id>().Value && p_one.Tick == start &&
-                          p_one.Player != p_player.Get<Id>().Value;
-               });
-    }
-
-    static constexpr uint32_t TO_LEARN = 10;  // ticks
-    std::vector<Beginning> m_beginnings;
 };
 
 /// If a call fails, the next update finds the same difference, and tries again.
