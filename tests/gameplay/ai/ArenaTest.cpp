@@ -104,8 +104,7 @@ TEST(Arena, BuildingsGetWeakerUntilOneHasSuffered) {
     EXPECT_LT(damageAfter(1), 2 * usual);
 }
 
-/// The stone of a turret is wider than the part that shots hit.
-TEST(Arena, NobodyStepsIntoATurretAndShotsHitIt) {
+TEST(Arena, NobodyStepsOrShootsThroughTheStoneOfATurret) {
     TestArena arena(1, 0);
     GameEntity& player = arena.OnServer();
     player.Replace<Immortal>({});
@@ -116,9 +115,12 @@ TEST(Arena, NobodyStepsIntoATurretAndShotsHitIt) {
         arena.Await("the way", [&] { return Distance(PlaceOf(player), before) < 1; });
         if (!Combat::CombatUtility::AreOfOneFaction(player, turret)) {
             const auto [eyes, gaze] = Combat::CombatUtility::GetEyesWorldTransform(arena.Server(), player);
-            const Vector3 way = Combat::CombatUtility::GetBodyWorldPosition(arena.Server(), turret) - eyes;
-            const Combat::CombatUtility::ShootInfo aim{eyes, way.Normalized()};
-            EXPECT_EQ(Combat::CombatUtility::CheckCollision(arena.Server(), player, aim, 10).Target, &turret);
+            for (const float side : {0.f, 2.2f}) {
+                const Vector3 body = Combat::CombatUtility::GetBodyWorldPosition(arena.Server(), turret) + RIGHT * side;
+                const Combat::CombatUtility::ShootInfo aim{eyes, (body - eyes).Normalized()};
+                EXPECT_EQ(Combat::CombatUtility::CheckCollision(arena.Server(), player, aim, 10).Target, &turret)
+                    << side;
+            }
         }
         float nearest = INFINITY;
         for (int tick = 0; tick < 90; ++tick) {
