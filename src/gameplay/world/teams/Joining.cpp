@@ -53,6 +53,22 @@ int32_t NewcomersOf(GameContext& p_game, const GameEntity& p_team) {
     return newcomers;
 }
 
+bool IsAlone(GameContext& p_game, const GameEntity& p_player) {
+    const GameEntity* team = TeamOf(p_game, p_player);
+    return IsOfPlayers(team) && MembersOf(*team) == 1;
+}
+
+/// Notifies a player. Does nothing for bots, and for players without a connection.
+void Notify(Contexts& p_server, const GameEntity* p_player, const LocalizedString& p_term,
+            const GameEntity* p_member = nullptr) {
+    using Drovix::UI::Notifications::NotificationConfigComponent;
+    const auto* client = p_player ? p_player->TryGet<Networking::NetworkClientRef>() : nullptr;
+    if (!client) return;
+    NotificationsUtil::Notice notice{p_term, p_server.config.Unique<NotificationConfigComponent>().ServerDefaultColor};
+    if (p_member) notice.Variables = {"TEAM_MEMBER", p_member->Get<PlayerName>().Value};
+    NotificationsUtil::CreateServerNotification(p_server, notice, client->Id);
+}
+
 template <class T>
 class ATeamHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:
@@ -67,15 +83,8 @@ protected:
         return MembersOf(p_team) + NewcomersOf(this->Game(), p_team) >= Settings().PlayersPerTeam;
     }
 
-    /// Notifies a player. Does nothing for bots, and for players without a connection.
     void Tell(const GameEntity* p_player, const LocalizedString& p_term, const GameEntity* p_member = nullptr) const {
-        using Drovix::UI::Notifications::NotificationConfigComponent;
-        const auto* client = p_player ? p_player->TryGet<Networking::NetworkClientRef>() : nullptr;
-        if (!client) return;
-        NotificationsUtil::Notice notice{
-            p_term, this->Config().template Unique<NotificationConfigComponent>().ServerDefaultColor};
-        if (p_member) notice.Variables = {"TEAM_MEMBER", p_member->Get<PlayerName>().Value};
-        NotificationsUtil::CreateServerNotification(this->Role(), notice, client->Id);
+        Notify(this->Role(), p_player, p_term, p_member);
     }
 };
 
@@ -105,7 +114,10 @@ struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
         const GameEntity& player = p_command.Target();
         const uint32_t playerId = player.Get<Id>().Value;
         const GameEntity* team = Game().Find<Indices::Id>(p_request.TeamId);
-        if (!CanJoin(player, team)) return;
+        // The menu may still have shown an older state of the team.
+        if (!CanJoin(player, team))
+            return Tell(&player, IsOfPlayers(team) && IsFull(*team) ? LocalizedString{"Team.Full"}
+                                                                    : Settings().JoinRequestRefusedTerm);
         for (const GameEntity& pending : Game().Find<Indices::PendingJoinTeamRequest>(p_request.TeamId))
             if (pending.Get<PendingJoinTeamRequest>().PlayerId == playerId) return;
         if (!player.Has<UserRef>() || !player.Has<TeamRef>()) return;
@@ -139,16 +151,16 @@ struct AcceptJoinTeamRequestHandler : ATeamHandler<AcceptJoinTeamRequest> {
     }
 };
 
-/// A request is refused only when all members refuse it.
+/// A request is refused only when all members who are there refuse it.
 struct RefuseJoinTeamRequestHandler : ATeamHandler<RefuseJoinTeamRequest> {
     void Handle(const RefuseJoinTeamRequest& p_answer, const Command& p_command) override {
         const GameEntity& member = p_command.Target();
         GameEntity* request = RequestFor(Game(), member, p_answer.RequestId);
-        const GameEntity* team = TeamOf(Game(), member);
-        if (!request || !IsOfPlayers(team)) return;
+        if (!request) return;
         request->Change<PendingJoinTeamRequest>([&](auto& p_open) { p_open.Refusers.Add(member.Get<Id>().Value); });
         const auto& pending = request->Get<PendingJoinTeamRequest>();
-        if (std::ssize(pending.Refusers) < MembersOf(*team)) return;
+        for (const GameEntity& other : Game().Find<Indices::PlayersByTeam>(pending.TeamId))
+            if (other.Has<Networking::NetworkClientRef>() && !pending.Refusers.Contains(other.Get<Id>().Value)) return;
         request->Set<Destroyed>(true);
         Tell(Game().Find<Indices::Id>(pending.PlayerId), Settings().JoinRequestRefusedTerm);
     }
@@ -156,7 +168,12 @@ struct RefuseJoinTeamRequestHandler : ATeamHandler<RefuseJoinTeamRequest> {
 
 struct PendingJoinTeamRequestTimerOut : DrovSystem {
     static constexpr auto Whom = AllOf<PendingJoinTeamRequest, Times::TimerFinished>();
-    void Update(GameEntity& p_request) { p_request.Set<Destroyed>(true); }
+    void Update(GameEntity& p_request) {
+        p_request.Set<Destroyed>(true);
+        const GameEntity* player = Game().Find<Indices::Id>(p_request.Get<PendingJoinTeamRequest>().PlayerId);
+        // Another team may have accepted.
+        if (player && IsAlone(Game(), *player)) Notify(Role(), player, {"Team.NoAnswer"});
+    }
 };
 
 /// A host can't ask the same guest again and again. Otherwise, no other team could ever invite this guest.
@@ -290,19 +307,15 @@ private:
     /// but one who waits for the next match would lose the place. Friends of the same rank go to the one with the
     /// lowest id: when three come back in one tick, two of them must not go to different friends.
     std::pair<int, int64_t> RankOf(const GameEntity& p_player) const {
-        return {IsAlone(p_player) ? IsWaiting(p_player) : 2, -int64_t{p_player.Get<Id>().Value}};
+        return {IsAlone(Game(), p_player) ? IsWaiting(p_player) : 2, -int64_t{p_player.Get<Id>().Value}};
     }
     bool IsWaiting(const GameEntity& p_player) const {
         const GameEntity* team = TeamOf(Game(), p_player);
         return team && team->Has<Episodes::InWaitingLine>();
     }
-    bool IsAlone(const GameEntity& p_player) const {
-        const GameEntity* team = TeamOf(Game(), p_player);
-        return IsOfPlayers(team) && MembersOf(*team) == 1;
-    }
     void Reunite(const GameEntity& p_host, const GameEntity& p_guest) {
         const uint32_t team = p_host.Get<TeamRef>().TeamId;
-        if (team == p_guest.Get<TeamRef>().TeamId || !IsAlone(p_guest)) return;
+        if (team == p_guest.Get<TeamRef>().TeamId || !IsAlone(Game(), p_guest)) return;
         if (IsWaiting(p_host) || IsWaiting(p_guest))
             CreateCommand<InvitePlayer>(Role(), {p_guest.Get<UserRef>().UserID}, p_host.Get<Id>().Value);
         else

@@ -85,6 +85,12 @@ TEST_F(Teaming, OneMemberAcceptsARequestAndOnlyAllRefuseIt) {
     EXPECT_EQ(SizeOfTeam(2), 3u);
     EXPECT_EQ(Ask(2, 3), 0u);
     EXPECT_TRUE(Players.Match.Log.Contains("Error joining team: already in a team"));
+
+    request = Ask(3, 0);
+    for (const int away : {1, 2}) Players.Match.Disconnect(away);
+    Players.Match.RunTicks(10);
+    Send<RefuseJoinTeamRequest>(0, {request});
+    EXPECT_TRUE(WasTold(3, "Your request was refused")) << "nobody else can answer";
 }
 
 TEST_F(Teaming, WhatNobodyAnswersEndsByItself) {
@@ -97,6 +103,7 @@ TEST_F(Teaming, WhatNobodyAnswersEndsByItself) {
     EXPECT_EQ(Count<PlayerInvitation>(), 1u);
     Players.Match.RunTicks(40);
     EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
+    EXPECT_TRUE(WasTold(1, "Nobody has answered your request"));
     EXPECT_EQ(Count<PlayerInvitation>(), 0u);
     Send<AcceptPlayerInvitation>(3);
     EXPECT_EQ(SizeOfTeam(3), 1u);
