@@ -1,11 +1,13 @@
 // The name of the point of interest in which the local player stands, and the pins that open its containers.
 #include "core/base/JDebug.h"
+#include "core/life/Destruction.h"
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
 #include "data/realm/GameDesign.h"
 #include "data/realm/PointOfInterest.h"
 #include "data/realm/Tracking.h"
 #include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "gameplay/realm/PoIUtil.h"
 #include "presentation/combat/CombatViews.h"
@@ -50,6 +52,15 @@ struct VisitedPlaceTagger : DrovSystem {
         const auto* id = place ? place->TryGet<GD::GdId>() : nullptr;
         if (GameEntity* onMap = id ? Game().Find<Indices::PoiWorldPoint>(View(id->Value)) : nullptr)
             onMap->Set<Tracking::IdentifiedByLocalTeam>(true);
+    }
+};
+
+/// Each match begins with a map on which nobody has been anywhere.
+struct VisitedPlacesForgetter : AComponentRemover<GameEntity, Tracking::IdentifiedByLocalTeam> {
+    static constexpr auto Whom = AllOf<PoiWorldPoint, Tracking::IdentifiedByLocalTeam>();
+    bool IsReady() {
+        const GameEntity* player = LocalPlayerOf(Game());
+        return player && !player->Is<Episodes::InExploration>();
     }
 };
 
@@ -113,5 +124,6 @@ class PoILootContainerView final : public GameView<Pins::PinOwnerSettings> {
 SCHEDULED(PointOfInterest::UI::PoIOverlaySpawner)
 SCHEDULED(PointOfInterest::UI::PoIOverlayVisibilityUpdater)
 SCHEDULED(PointOfInterest::UI::VisitedPlaceTagger)
+SCHEDULED(PointOfInterest::UI::VisitedPlacesForgetter)
 LISTED(PointOfInterest::UI::PoIOverlayView)
 LISTED(PointOfInterest::UI::PoILootContainerView)

@@ -61,6 +61,11 @@ TEST_F(Places, AreFilledForOneMatchAndKnowWhoIsInThem) {
         p_config.MeleeRobotTemplatePerLevel = {{"Ball"}, {"Bat"}};
     });
     GameEntity& place = AddPlace(1, {-9.9f, 30, 0});
+    GameEntity& onMap = Game().CreateEntity();
+    onMap.Add<PointOfInterest::UI::PoiWorldPoint>({place.Get<GD::GdId>().Value});
+    const auto isNameKnown = [&] {
+        return Match.Client().game.Find<Indices::Id>(IdOf(onMap))->Is<IdentifiedByLocalTeam>();
+    };
     Settle();
     std::map<std::string, int> spawned;
     for (const GameEntity& one : Game().Find<Indices::PoIRef>(IdOf(place)))
@@ -69,9 +74,11 @@ TEST_F(Places, AreFilledForOneMatchAndKnowWhoIsInThem) {
     EXPECT_EQ(OnClient().Get<InPoIRange>().PoIId, IdOf(place));
     Place(0, {0.2f, 0, 0});
     EXPECT_FALSE(OnClient().Has<InPoIRange>());
+    EXPECT_TRUE(isNameKnown());
 
     Game().DestroyUnique<Episodes::EpisodeUserList>();
     Await("the end", [&] { return !place.Has<PoIQuality>(); });
+    Await("a map to discover", [&] { return !isNameKnown(); });
     EXPECT_TRUE(Game().Find<Indices::PoIRef>(IdOf(place)).empty());
     EXPECT_EQ(Match.Errors(), "");
 }
