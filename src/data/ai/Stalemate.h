@@ -13,9 +13,8 @@ struct Stalemate {
     /// The health of all buildings, from 0 to 1: of each faction, its turrets by lane and then its core.
     using Shares = std::array<float, 8>;
     Engine::PooledVector<Shares> Seconds;  ///< one for each second since a building has last suffered
-    bool HasBegun = false;
 };
-FIELDS(Stalemate, Seconds, HasBegun)
+FIELDS(Stalemate, Seconds)
 COMPONENT(Stalemate, .Game = {723}, .IsUnique = true, .InBackup = true)
 
 }

@@ -153,7 +153,7 @@ struct PinHold {
     LocalizedString CallToActionLabel;
     LocalizedString HoldingActionLabel;
     Times::Duration HoldDuration;
-    float TouchPositionOffset = 0;
+    float TouchPositionOffset = 118;  ///< the height of the progress bar above the button, which a finger covers
 };
 FIELDS(PinHold, CallToActionLabel, HoldingActionLabel, HoldDuration, TouchPositionOffset)
 COMPONENT(PinHold, .UI = {.Number = 92, .Changed = 237})

@@ -104,15 +104,14 @@ class ArenaBuildingView final : public GameView<ArenaBuildingSettings> {
 
 struct MinionSettings {
     Color AllyColor, EnemyColor;
-    float AllyReach = 1.7f;  ///< nearer to the player's eye, an ally would cover the view, and is hidden
 };
-FIELDS(MinionSettings, AllyColor, EnemyColor, AllyReach)
+FIELDS(MinionSettings, AllyColor, EnemyColor)
 
 /// Tints all meshes below it. With tints instead of different materials, minions of both sides are drawn in one call.
 class MinionView final : public GameView<MinionSettings> {
     void Initialize() override {
         m_isAlly.reset();
-        m_nearEye.Reach = Get().AllyReach;
+        m_nearEye.Reach = 1.7f;  // a minion is wider than a player
     }
     void OnUpdate() override {
         if (IsLinked()) m_nearEye.Update(Role(), Entity(), Owner().WorldPosition(), &Owner());

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "core/base/JDebug.h"
+#include "core/localization/LocalizedLabel.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/avatars/Animation.h"
@@ -102,6 +103,7 @@ class AWheelView : public UIView<WheelSettings, Displayable> {
             SendHide();
         });
         if (!Draw()) return;
+        m_advice->SetLocalizedString(Drovix::UI::TermForControlsInUse({"Chat.Choose"}));
         m_wheel->SetVisibility(true);
         Audio::AudioManager::Play(Get().OpenSound);
     }
@@ -121,6 +123,7 @@ class AWheelView : public UIView<WheelSettings, Displayable> {
     }
 
     Part<RadialMenu> m_wheel{*this, "Wheel"};
+    Part<Localization::LocalizedLabel> m_advice{*this, "Wheel/Advice"};
 };
 
 class CommunemotesOverlayView final : public AWheelView {

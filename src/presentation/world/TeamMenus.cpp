@@ -266,11 +266,15 @@ class OtherSideView final : public Engine::ComponentWith<OtherSideSettings, Scre
         const GameEntity* own = user ? Role().game.Find<Indices::PlayerInfoUserId>(View(user->UserID)) : nullptr;
         std::string names;
         if (!own) return names;
+        constexpr int MOST = 8;  // a full village has a hundred
+        int count = 0;
         for (const GameEntity& info : m_infos) {
             const auto& player = info.Get<Players::PlayerInfo>();
-            if (player.FactionName != own->Get<Players::PlayerInfo>().FactionName && player.IsOnSamePlayground &&
-                !player.IsBanned)
-                names += (names.empty() ? "" : ", ") + player.DisplayName.value_or("");
+            if (player.FactionName == own->Get<Players::PlayerInfo>().FactionName || !player.IsOnSamePlayground ||
+                player.IsBanned)
+                continue;
+            if (++count > MOST) return names + " …";
+            names += (names.empty() ? "" : ", ") + player.DisplayName.value_or("");
         }
         return names;
     }

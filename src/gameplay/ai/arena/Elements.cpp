@@ -178,7 +178,6 @@ private:
         if (firstAlike == past.begin() && !isNextSecond) return;
         Stalemate next{{firstAlike, past.end()}};
         if (isNextSecond) next.Seconds.push_back(now);
-        next.HasBegun = next.Seconds.size() >= p_config.StalemateDelay.Seconds();
         p_episode.Replace(std::move(next));
     }
 };

@@ -440,7 +440,8 @@ struct IsStalemate : ConditionTaskEntity {
     float MinSeconds = 0;  ///< since a building has last suffered
     bool OnCheck() override {
         const auto* stalemate = Game().TryUnique<Arena::Stalemate>();
-        return stalemate && stalemate->HasBegun && stalemate->Seconds.size() >= MinSeconds;
+        const float delay = Role().config.Unique<Arena::ArenaConfigComponent>().StalemateDelay.Seconds();
+        return stalemate && stalemate->Seconds.size() >= std::max(MinSeconds, delay);
     }
 };
 FIELDS(IsStalemate, MinSeconds)
