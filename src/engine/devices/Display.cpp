@@ -55,8 +55,9 @@ Vector2Int FittingSize(Vector2Int p_wanted) {
     // All of the interface grows with the window, so letters are equally large on a coarse and on a fine monitor.
     constexpr float SHARE = 0.8f;
     const float width = SHARE * std::min(static_cast<float>(room.w), static_cast<float>(room.h) * 16 / 9);
-    // A processor that draws has enough to do with a small window. But on a fine monitor, nobody could read it.
-    const float enough = std::max(1280.f, static_cast<float>(room.w) / 2);
+    // A processor that draws needs a smaller window. Letters in it are as large on a fine monitor as on one that is 1920
+    // pixels wide.
+    const float enough = std::max(1280.f, static_cast<float>(room.w) * 2 / 3);
     const auto fitting = static_cast<int32_t>(IsEmulated() ? std::min(width, enough) : width);
     return {fitting, fitting * 9 / 16};
 }
