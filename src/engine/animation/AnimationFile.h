@@ -1,6 +1,7 @@
 // The file of an animation: clips as key frames, and the states that play them. docs/animation.md explains it.
 #pragma once
 #include <functional>
+#include <span>
 
 #include "engine/animation/Controller.h"
 #include "engine/art/Model.h"

@@ -1,5 +1,6 @@
 // The shape of a landscape: a grid of facets with jittered corners.
 #pragma once
+#include <algorithm>
 #include <array>
 #include <span>
 #include <unordered_map>

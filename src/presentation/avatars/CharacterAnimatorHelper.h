@@ -6,6 +6,7 @@
 
 #include "core/assets/AssetSlot.h"
 #include "core/base/EnumExt.h"
+#include "engine/Part.h"
 #include "presentation/avatars/Bones.h"
 #include "presentation/avatars/CharacterAnimator.h"
 

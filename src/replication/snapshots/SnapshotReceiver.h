@@ -4,6 +4,10 @@
 #include "net/transport/Plugin.h"
 #include "replication/snapshots/SnapshotProgress.h"
 
+namespace Drovix {
+class Contexts;
+}
+
 namespace Drovix::Networking::Snapshots {
 
 /// Receives the snapshots on the connection of a client or relay to its server. It completes each snapshot from its

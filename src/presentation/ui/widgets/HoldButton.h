@@ -3,6 +3,7 @@
 #pragma once
 #include "core/math/Times.h"
 #include "engine/Values.h"
+#include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/controls/Button.h"
 
