@@ -46,7 +46,7 @@ static constexpr StartupHook GAME_STARTING[] = {
 };
 
 static constexpr StartupHook GAME_STOPPING[] = {
-    // This comes first: others may wait for the network, and whoever ends a server may lose patience and kill it.
+    // This comes first: others may wait for the network, and a person who ends a server may lose patience and kill it.
     {"WorldBackup", Backup::SaveLastBackup},
     {"EngineAudioGroup", OfProcess<Audio::EngineAudioGroup::Close>},
 };

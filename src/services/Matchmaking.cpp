@@ -64,8 +64,8 @@ void WatchWhitelist(Call& p_call, const V1::WhitelistRequest& p_request) {
 V1::RoutingResponse Route(Call& p_call, const V1::WorldInstanceName& p_request) {
     const std::optional<Row> session = SessionServerOf(p_call, p_call.UserId);
     const GameServer& server = RequireServer(p_call, p_request.world_instance(), session ? session->Text() : "");
-    // Each call gets the next way to the server. So its relays share the players, and whoever finds one dead or full
-    // gets in through another.
+    // Each call gets the next way to the server. So its relays share the players, and a player who finds one relay
+    // dead or full gets in through another.
     const int64_t way = ++p_call.Remembered("way " + p_call.UserId) % (std::ssize(server.Relays) + 1);
     V1::RoutingResponse reply;
     reply.set_ip(way == 0 ? server.Address : server.Relays[way - 1].Address);

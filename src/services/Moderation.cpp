@@ -179,7 +179,7 @@ static std::string Who(const std::string& p_name, const std::string& p_email) {
     return p_email.empty() ? name : name + " <" + p_email + ">";
 }
 
-/// The columns of a row: when, name and address of the user, name and address of whoever did it, and why.
+/// The columns of a row: when, name and address of the user, name and address of the moderator, and why.
 static std::vector<std::string> LinesOf(const std::vector<Row>& p_rows, const std::string& p_deed) {
     std::vector<std::string> lines;
     for (const Row& row : p_rows) {

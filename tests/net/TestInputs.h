@@ -35,7 +35,7 @@ public:
         m_handling = injector.RegisterHandler(NUMBER<In::Commands, T>);
     }
 
-    std::vector<Line> Lines;  ///< without those of replays
+    std::vector<Line> Lines;  ///< without the lines of replays
 
 private:
     void OnAdded(Entity& p_entity, ComponentNumber p_number, const AnyComponent& p_now) override {

@@ -95,7 +95,7 @@ struct Piece {
         // A thin beam is seen from afar, and must not become thinner.
         if (!p_swells || !IsRound()) return std::min(p_error, 0.3f * Thickness);
         // A round piece swells, and is then nearer to the true surface again. Nobody knows the outline of leaves, but
-        // everybody that of a bale of hay.
+        // everybody knows the outline of a bale of hay.
         return Sways ? std::min(2 * p_error, 0.5f * Thickness) : std::min(p_error, 0.45f * Thickness);
     }
 

@@ -231,8 +231,8 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     const RenderMesh* mesh = MeshFor(p_list, *this);
     if (!mesh) return;
     const Matrix& pose = Owner().WorldMatrix();
-    // In a crowd, half of them are out of sight, and most are too far away for eyes. To ask that of the bones would
-    // fetch their memory. An animation moves the mesh by some metres at most.
+    // In a crowd, half of them are out of sight, and most are too far away for eyes. To ask the bones would fetch their
+    // memory. An animation moves the mesh by some metres at most.
     constexpr float FARTHEST_MOVE = 4;
     Sphere around = Sphere::Around(mesh->Box, pose);
     around.Radius = around.Radius * 2 + FARTHEST_MOVE;

@@ -1,5 +1,5 @@
-// A server's transport measures the round trip to each of its own clients. A relay tells it those of the clients behind
-// the relay, so that none of them can pretend to be farther away (net/time/ShownPast.h).
+// A server's transport measures the round trip to each of its own clients. A relay tells it the round trips of the
+// clients behind the relay, so that none of them can pretend to be farther away (net/time/ShownPast.h).
 #include "core/loop/GameUpdate.h"
 #include "core/systems/Scheduled.h"
 #include "data/net/Connections.h"

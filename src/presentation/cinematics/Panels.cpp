@@ -1,4 +1,4 @@
-// Panels with the texts of a sequence: speech, the objective, the team and free text. Also the names over its
+// Panels with the texts of a sequence: speech, the objective, the team, free text, and the names over its
 // characters.
 #include "core/components/Components.h"
 #include "core/localization/LocalizedText.h"

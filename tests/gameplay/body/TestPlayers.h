@@ -87,7 +87,7 @@ private:
         }();
         return ground;
     }
-    /// Uses triangles, as the valley does: who is pushed into a box comes out of it, and falls through a mesh.
+    /// Uses triangles, as the valley does: a player who is pushed into a box comes out of it, but falls through a mesh.
     void AddSolid(std::shared_ptr<const Engine::Mesh> p_mesh) {
         Engine::Object& solid = Engine::Object::Create("Solid", Engine::Scene::Templates());
         solid.SetLayer(Engine::LayerNamed("Walkable"));

@@ -126,7 +126,7 @@ private:
     void Note(int p_shooter) {
         Contexts& client = m_fight.Match.Client(p_shooter);
         const uint32_t self = IdOf(m_fight.OnServer(p_shooter));
-        // Also those that a replay finds later. The server's reports are not what the shooter has predicted.
+        // Hits that a replay finds later count, too. The server's reports don't: the shooter has not predicted them.
         for (const CommandsEntity& hit :
              client.commands.GetGroup(AllOf<Damage>().NoneOf<Commands::NetworkCommandSource>()))
             if (hit.Get<Damage>().AttackerId == self) Shooters[p_shooter].Seen.insert(hit.Get<Damage>().Tick);

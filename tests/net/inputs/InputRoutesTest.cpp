@@ -133,7 +133,7 @@ TEST(InputRoutes, LeadFromNoClientToAnother) {
     match.Connect();
     Forge<ShowHint>(match.Client(0), SERVER_ID, {.SourceId = SERVER_ID, .TargetId = match.ClientId(1)});
     Forge<Jump>(match.Client(0), SERVER_ID, {.TargetId = match.ClientId(1)});
-    // Nor does the server believe a relay that passes on what it should not.
+    // The server doesn't believe a relay either when it passes on what it should not.
     Forge<ShowHint>(match.Relay(), SERVER_ID, {.SourceId = match.ClientId(0), .UserData = 4});
     match.RunTicks(10);
     EXPECT_TRUE(hints.Lines.empty());

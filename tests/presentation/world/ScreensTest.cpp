@@ -17,7 +17,7 @@ using Engine::EKey;
 using Engine::FindTouchable;
 using namespace Episodes;
 
-/// Three players of one faction in the hub. The screen is that of the last one.
+/// Three players of one faction in the hub. The screen belongs to the last player.
 class Screens : public testing::Test, public TestHands {
 protected:
     static constexpr int ME = 2;

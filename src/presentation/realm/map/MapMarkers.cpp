@@ -56,7 +56,7 @@ private:
         if (!m_title || !IsLinked()) return;
         if (std::exchange(m_knownLandmarks, m_identified.size()) != m_identified.size())
             m_title->SetText(IsNameKnown() ? NameOf(Entity()) : "");
-        // The names of allies make room for that of the place, but those of team mates don't.
+        // The names of allies make room for the name of the place, but the names of team mates don't.
         if (!m_title->Text().empty() && Engine::IsVisible(m_title->Owner()))
             m_names->Add({this, PLACES_RANK, AreaOf(*m_title, *m_titleRect)});
     }

@@ -96,7 +96,7 @@ struct LowLifeHintSetter final : AHintSetter {
         const float before = std::exchange(m_health, health);
         m_ticksUnhurt = m_health < before ? 0 : m_ticksUnhurt + 1;
         AHintSetter::Execute();
-        // Also behind a menu.
+        // A hint behind a menu goes, too.
         UIEntity* overlay = HintsUtil::OverlayWith(UI(), LowLife);
         if (overlay && player && player->Has<Combat::Damages::KnockedOut>()) TakeAway(*overlay);
     }
