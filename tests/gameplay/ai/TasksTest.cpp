@@ -234,7 +234,7 @@ TEST_F(ATask, FindsTheTurretThatHasSufferedMostAndThenTheCore) {
             turret.Replace<CurrentHealth>({10.f * (1 + turret.Get<Arena::Turret>().LaneIndex)});
         else
             turret.Replace<CurrentHealth>({1});
-    for (const uint8_t lane : {0, 1}) {
+    for (const uint8_t lane : {0, 1, 2}) {
         const auto found = Run(FIND);
         for (GameEntity& turret : Arena.Game().GetGroup(AllOf<Arena::Turret, CurrentHealth>()))
             if (turret.Get<Factions::FactionRef>().FactionId == enemy &&

@@ -86,13 +86,12 @@ private:
 
 class AgentDestinationView final : public Views::ReactiveObjectView<GameEntity, AgentDestination>, public IAgentView {
 public:
-    static constexpr float DESTINATION_TOLERANCE = 0.25f;  ///< for the squared distance
+    static constexpr float DESTINATION_TOLERANCE = 0.5f;  ///< in metres
 
     /// An agent that is sent to the place where it stands needs no path.
     bool IsPathCompleted() const override {
         return Agent.ReachedEndOfPath() ||
-               (!Agent.HasPath() &&
-                Vector3Util::Approximately(Agent.Position, Agent.Destination(), DESTINATION_TOLERANCE));
+               (!Agent.HasPath() && Distance(Agent.Position, Agent.Destination()) < DESTINATION_TOLERANCE);
     }
 
     Engine::NavAgent Agent;
@@ -100,8 +99,7 @@ public:
 private:
     void OnChanged(GameEntity&, const AgentDestination& p_destination) override {
         // An agent without a path needs a new one even for its old destination: after a respawn it may stand elsewhere.
-        if (!Agent.HasPath() ||
-            !Vector3Util::Approximately(Agent.Destination(), p_destination.Position, DESTINATION_TOLERANCE))
+        if (!Agent.HasPath() || Distance(Agent.Destination(), p_destination.Position) >= DESTINATION_TOLERANCE)
             Agent.SetDestination(p_destination.Position);
     }
     void OnRemoved(GameEntity&, Removed<AgentDestination>) override {

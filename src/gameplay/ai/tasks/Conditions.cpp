@@ -463,11 +463,10 @@ private:
 };
 FIELDS(IsGuardedCore, Target)
 
-/// Finds the enemy's turret with the least health, or the core when few turrets stand. So all agents of a side find the
+/// Finds the enemy's turret with the least health, or the core when no turret stands. So all agents of a side find the
 /// same building. When turrets have the same health, it is the one farthest from its core. The realm is the same for
 /// both sides when it is turned, but the numbers of its lanes aren't.
 struct SearchWeakestBuilding : ConditionTaskEntity {
-    int32_t MaxTurrets = 1;  ///< that may still stand when the core is attacked
     EntityParameter Result;
     bool OnCheck() override {
         if (!m_buildings)
@@ -480,20 +479,18 @@ struct SearchWeakestBuilding : ConditionTaskEntity {
             return std::pair(p_turret.Get<CurrentHealth>().Value,
                              core ? -Distance(PlaceOf(&p_turret), PlaceOf(core)) : 0);
         };
-        int32_t turrets = 0;
         for (GameEntity& building : *m_buildings) {
             if (!building.Has<Arena::Turret>() || AreOfOneFaction(building, Entity())) continue;
-            ++turrets;
             if (!weakest || rankOf(building) < rankOf(*weakest)) weakest = &building;
         }
-        *Result = HandleOf(turrets > MaxTurrets ? weakest : core);
+        *Result = HandleOf(weakest ? weakest : core);
         return Result->Get();
     }
 
 private:
     std::optional<GroupOf<In::Game>> m_buildings;
 };
-FIELDS(SearchWeakestBuilding, MaxTurrets, Result)
+FIELDS(SearchWeakestBuilding, Result)
 
 }
 

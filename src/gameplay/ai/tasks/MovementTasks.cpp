@@ -14,13 +14,13 @@ namespace {
 using namespace Pathfinding;
 using WorldTransformComputer::GetWorldRotation;
 
-constexpr float SAME_PLACE = 1e-10f;  // squared
+constexpr float SAME_PLACE = 1e-5f;  // metres
 
 class AWalk : public ActionTaskEntity {
 protected:
-    bool IsHeadingFor(Vector3 p_place, float p_squaredTolerance) {
+    bool IsHeadingFor(Vector3 p_place, float p_tolerance) {
         const auto* destination = Entity().TryGet<AgentDestination>();
-        return destination && SqrDistance(destination->Position, p_place) <= p_squaredTolerance;
+        return destination && Distance(destination->Position, p_place) <= p_tolerance;
     }
     void SetGait(bool p_isRunning, bool p_looksForward) {
         Entity().Set<AgentRunning>(p_isRunning);
@@ -81,7 +81,7 @@ struct GotoDestination : AWalk {
 
 private:
     bool IsStuckAt(Vector3 p_place) {
-        if (SqrDistance(p_place, m_lastPosition) >= SAME_PLACE)
+        if (Distance(p_place, m_lastPosition) >= SAME_PLACE)
             m_stuckTime = 0;
         else if (m_stuckTime == 0)
             m_stuckTime = ElapsedTime();
@@ -144,7 +144,7 @@ struct AFollowWaypoints : AWalk {
 protected:
     /// True when the agent needed a new destination.
     bool HeadFor(Vector3 p_waypoint) {
-        if (!IsHeadingFor(p_waypoint, WaypointRandomDistance * WaypointRandomDistance)) {
+        if (!IsHeadingFor(p_waypoint, WaypointRandomDistance)) {
             Entity().Replace<AgentDestination>({p_waypoint + RandomOffset(Random::Float(0, WaypointRandomDistance))});
             return true;
         }
