@@ -35,6 +35,7 @@ TEST_F(Wheels, TheMouseChoosesWhileTheKeyIsHeldAndAMatchHasItsOwnPhrases) {
 TEST_F(Wheels, APlayerWhoTapsTheButtonIsToldToHoldIt) {
     Engine::Feed::Press(EKey::G);
     RunTicks(3);
+    EXPECT_TRUE(Shows("Move the mouse to choose, then let go"));
     Engine::Feed::Release(EKey::G);
     RunTicks(5);
     EXPECT_TRUE(Shows("Hold the key, then move the mouse to choose"));
