@@ -4,6 +4,7 @@
 #include "data/ai/Pathfinding.h"
 #include "data/body/TransformCommands.h"
 #include "data/combat/Health.h"
+#include "data/realm/PointOfInterest.h"
 #include "engine/render/Camera.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "tests/gameplay/ai/Deeds.h"
@@ -143,6 +144,8 @@ TEST_F(ArenaTour, DISABLED_FriendsBeforeATurret) {
         ++friends == 1 ? put(bot, 16.5f, -2.2f) : put(bot, 13.5f, 4.2f);
     }
     put(Player(), 20, 0.3f);
+    // One of the robots would come and stand before the camera.
+    for (GameEntity& robot : Game().GetGroup(AllOf<PointOfInterest::PoIRobot>())) robot.Set<Destroyed>(true);
     const auto minions = Game().GetGroup(AllOf<Arena::Minion>());
     WAIT(Online, !minions.empty());
     int ours = 0, theirs = 0;
