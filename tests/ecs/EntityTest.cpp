@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <thread>
+
 #include "tests/ecs/Toys.h"
 
 namespace Drovix {
@@ -202,5 +205,26 @@ TEST(Entity, SilentChangesShowAtTheNextTestOnly) {
     const GroupOf<In::Toys> both = box.GetGroup(AllOf<Size, Painted>());
     EXPECT_EQ(both.Single(), &toy);
 }
+
+#ifndef NDEBUG
+/// Release builds have no such check, so this runs only with the sanitizers.
+TEST(EntityDeathTest, OnlyTheMainThreadMayChangeEntities) {
+    ToyBox box;
+    Toy& toy = box.Make("bear");
+    const struct {
+        const char* Caller;
+        std::function<void()> Change;
+    } CASES[] = {
+        {"CreateEntity", [&] { box.CreateEntity(); }},
+        {"Destroy", [&] { box.Destroy(toy); }},
+        {"Add", [&] { toy.Add<Size>({1}); }},
+        {"Put", [&] { toy.Replace<Name>({"ball"}); }},
+        {"Remove", [&] { toy.Remove<Name>(); }},
+        {"PutSilently", [&] { toy.PutSilently(NUMBER<In::Toys, Size>, MakeComponent<Size>({1})); }},
+    };
+    for (const auto& [caller, change] : CASES)
+        EXPECT_DEATH(std::thread(change).join(), std::string("::") + caller + "\\(.* belongs to the main thread");
+}
+#endif
 
 }
