@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "core/assets/ArtAssets.h"
 #include "core/device/DeviceFile.h"
 #include "core/threads/SafeExceptionHandler.h"
 #include "data/ai/Pathfinding.h"
@@ -37,6 +38,7 @@ struct TestMatch::SharedEngine {
 
     /// Without threads, a loaded asset arrives in the same tick of each run.
     const Replaced Threads{AIOThreadPool::ThreadingDisabled, true};
+    const Replaced Content{Assets::KeepsAllContent, true};
     /// Tests neither read nor change the settings of the person who runs them.
     const TestFolder Folder;
     const Replaced Device{DeviceFolders::Current, DeviceFolders::Below(Folder)};

@@ -8,6 +8,10 @@
 
 namespace Drovix::Assets {
 
+/// True in tests, which load the same content again and again: landscapes and music, which take longest to make, then
+/// stay in memory when nobody uses them.
+inline bool KeepsAllContent = false;
+
 /// The palette and the models of these catalogues, each read once. For one thread.
 Engine::ArtLibrary ArtLibraryOf(const Catalogues& p_catalogues);
 

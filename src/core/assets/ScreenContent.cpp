@@ -293,7 +293,7 @@ Json ObjectOf(const Theme& p_theme, Json p_node) {
 }
 
 ContentJson ExpandScreen(const ContentJson& p_screen) {
-    const Theme theme;
+    static const Theme theme;
     return Within(p_screen, [&] {
         Json screen = Resolve(theme, p_screen, 0);
         if (!p_screen.contains("Name")) screen.erase("Name");  // it is named as its asset

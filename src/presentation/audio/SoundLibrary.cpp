@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "core/assets/ArtAssets.h"
 #include "core/assets/ContentFile.h"
 #include "core/base/JDebug.h"
 #include "core/math/Random.h"
@@ -98,6 +99,7 @@ void Preload() {
 void Update() {
     Library& library = TheLibrary();
     for (const auto& made : library.Workers.GetOuputs()) made->Input.Slot->Data = made->Output;
+    if (Assets::KeepsAllContent) return;
     for (const auto& [key, sound] : library.Sounds)
         for (const auto& slot : sound.Variants)
             if (IsLong(sound) && IsUnused(slot)) slot->Data.reset();
