@@ -148,7 +148,9 @@ TEST_F(Tour, LateIntoAMatchThatRuns) {
 /// Checks that no name on the map covers another one, while all friends stand in one place.
 static void ExpectNoNameOnAnother() {
     std::vector<Engine::VisibleText> names = Engine::VisibleTexts();
-    std::erase_if(names, [](const Engine::VisibleText& p_text) { return p_text.Element->Name() != "UserName"; });
+    std::erase_if(names, [](const Engine::VisibleText& p_text) {
+        return p_text.Element->Name() != "UserName" && p_text.Element->Name() != "Title";
+    });
     EXPECT_FALSE(names.empty());
     for (auto name = names.begin(); name != names.end(); ++name)
         for (auto other = names.begin(); other != name; ++other) {

@@ -63,6 +63,13 @@ void ParticleSystem::Emit() {
                            settings.IsTurned ? Between({0, 2 * PI}) : 0});
 }
 
+/// The opacity of a particle. Right before the eye, smoke would hide the whole view.
+static float OpacityBefore(const Matrix& p_eye, Vector3 p_place, float p_half) {
+    constexpr float LARGEST = 0.6f, LARGEST_CLEAR = 0.3f;  // of p_half, as a share of the distance
+    const float size = p_half / std::max(Distance(p_eye.Position, p_place), 0.01f);
+    return Clamp((LARGEST - size) / (LARGEST - LARGEST_CLEAR), 0, 1);
+}
+
 void ParticleSystem::AddTo(DrawList& p_list) {
     if (m_particles.empty() || p_list.IsForShadows()) return;
     if (Get().IsInFront) p_list.PutInFront();
@@ -75,8 +82,10 @@ void ParticleSystem::AddTo(DrawList& p_list) {
         const Vector2 way = Vector2{Dot(particle.Velocity, eye.X), Dot(particle.Velocity, eye.Y)} * Get().Stretch;
         const float length = way.Length();
         const Vector2 along = length > 0 ? way / length : Vector2{std::cos(particle.Angle), std::sin(particle.Angle)};
+        Color color = Mix(Get().StartColor, Get().EndColor, age);
+        if (!Get().IsInFront) color.A *= OpacityBefore(eye, particle.Position, half);
         corners = PutQuad(corners, particle.Position, (eye.X * along.X + eye.Y * along.Y) * (half + length / 2),
-                          (eye.Y * along.X - eye.X * along.Y) * half, Mix(Get().StartColor, Get().EndColor, age));
+                          (eye.Y * along.X - eye.X * along.Y) * half, color);
     }
 }
 

@@ -242,12 +242,12 @@ class TeamResearchView final : public ScreenView<> {
 };
 
 struct OtherSideSettings {
-    LocalizedString NobodyTerm, OtherSideTerm;
+    LocalizedString OtherSideTerm;
 };
-FIELDS(OtherSideSettings, NobodyTerm, OtherSideTerm)
+FIELDS(OtherSideSettings, OtherSideTerm)
 
-/// While a menu finds nobody of the player's faction, it says who is here on another side. A friend may be there, and
-/// the button "Social" leads to the menu in which the player changes sides.
+/// The line below a list of the player's faction that names who is here on another side. A friend may be there, and the
+/// button "Social" leads to the menu in which the player changes sides.
 class OtherSideView final : public Engine::ComponentWith<OtherSideSettings, ScreenView<>> {
     void OnStart() override { SendOnClickOf<HQ::UI::Inputs::OpenSocialMenu>("Social"); }
     void Initialize() override { m_infos = Role().game.GetGroup(AllOf<Players::PlayerInfo>()); }
@@ -255,10 +255,10 @@ class OtherSideView final : public Engine::ComponentWith<OtherSideSettings, Scre
         const GameEntity* player = IsLinked() ? LocalPlayerOf(Role().game) : nullptr;
         const bool canChangeSides = player && player->Is<Episodes::InHQ>();
         m_social->SetActive(canChangeSides);
-        if (!player || !m_nobody->IsVisible()) return;
         const std::string others = canChangeSides ? NamesOnOtherSide() : "";
-        m_text->SetText(others.empty() ? Translate(Get().NobodyTerm)
-                                       : TextAbout(TermForControlsInUse(Get().OtherSideTerm), "PLAYER_NAME", others));
+        m_text->Owner().SetActive(!others.empty());
+        if (!others.empty())
+            m_text->SetText(TextAbout(TermForControlsInUse(Get().OtherSideTerm), "PLAYER_NAME", others));
     }
 
     std::string NamesOnOtherSide() const {
@@ -280,8 +280,7 @@ class OtherSideView final : public Engine::ComponentWith<OtherSideSettings, Scre
     }
 
     Part<Engine::Object> m_social{*this, "Social"};
-    Part<Engine::CanvasGroup> m_nobody{*this, "Nobody"};
-    Part<Engine::Label> m_text{*this, "Nobody/Text"};
+    Part<Engine::Label> m_text{*this, "OtherSide"};
     GroupOf<In::Game> m_infos;
 };
 

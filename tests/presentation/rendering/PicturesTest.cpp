@@ -219,6 +219,18 @@ TEST_F(Pictures, ShowParticlesWhileTheyLive) {
     EXPECT_FALSE(sparks.IsPlaying());
 }
 
+TEST_F(Pictures, StayClearWhenSmokeIsRightBeforeTheEye) {
+    for (const float height : {5.f, 14.f}) {
+        Object& smoke = Object::Create("Smoke");
+        smoke.SetLocalPosition(UP * height);
+        smoke.Add<ParticleSystem>(
+            ParticleSettings{.Burst = 1, .Speed = {0, 0}, .Size = {3, 3}, .StartColor = RED, .EndColor = RED});
+        RunFrame(0);
+        EXPECT_EQ(IsRed(At(0, 0)), height == 5);
+        smoke.Destroy();
+    }
+}
+
 TEST_F(Pictures, ShowLinesTrailsAndMaskedSprites) {
     Object::Create("Line").Add<LineRenderer>(LineSettings{{}, {{-8, 1, -8}, {8, 1, -8}}, 2, 2, RED, BLUE});
     EXPECT_TRUE(IsRed(At(-7, -8)));

@@ -139,13 +139,14 @@ TEST_F(Screens, TheTeamMenuFollowsAChangeOfSides) {
     EXPECT_TRUE(Shows("user0"));
     changeSides(ME, "occult");
     EXPECT_FALSE(Shows("user0"));
-    EXPECT_TRUE(Shows("On the other side: user0, user1.\nPress O to go over to it."));
+    EXPECT_TRUE(Shows("On the other side (press O to go over): user0, user1"));
     Tap("Invite");
     EXPECT_TRUE(Shows("Find teammates"));
-    EXPECT_TRUE(Shows("On the other side: user0, user1.\nTap the heart to go over to it."));
+    EXPECT_TRUE(Shows("On the other side (tap the heart to go over): user0, user1"));
     Hold({EKey::Escape});
     changeSides(0, "occult");
     EXPECT_TRUE(Shows("user0"));
+    EXPECT_TRUE(Shows("On the other side (press O to go over): user1"));
     for (int i = 0; i < 2; ++i) Hold({EKey::O});
     EXPECT_TRUE(Shows("Go over to the other side? You will leave your team."));
 }

@@ -56,9 +56,10 @@ private:
         if (!m_title || !IsLinked()) return;
         if (std::exchange(m_knownLandmarks, m_identified.size()) != m_identified.size())
             m_title->SetText(IsNameKnown() ? NameOf(Entity()) : "");
-        // The names of allies make room for the name of the place, but the names of team mates don't.
-        if (!m_title->Text().empty() && Engine::IsVisible(m_title->Owner()))
-            m_names->Add({this, PLACES_RANK, AreaOf(*m_title, *m_titleRect)});
+        if (m_title->Text().empty() || !Engine::IsVisible(m_title->Owner())) return;
+        const Drovix::UI::ShownNames::Name name{this, PLACES_RANK, AreaOf(*m_title, *m_titleRect)};
+        m_title->SetEnabled(m_names->HasRoomFor(name));
+        if (m_title->IsEnabled()) m_names->Add(name);
     }
     /// A place is known once its landmark is, which is an entity of its own. Other places must be visited.
     bool IsNameKnown() const {
