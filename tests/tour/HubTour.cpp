@@ -55,6 +55,11 @@ TEST_F(FirstStart, FromTheTitleToTheHub) {
     WAIT(Online, !Shows("Loading…"));
     RunTicks(30);
     Stop("start-name");
+    (void)Online.Services.Player("Bob");
+    Type("Bob");
+    WAIT(Online, Shows("Another player has this name. Choose another one."));
+    Stop("start-name-taken");
+    for (int letter = 0; letter < 3; ++letter) Hold({EKey::Backspace});
     Type("ROSA");
     ASSERT_NO_FATAL_FAILURE(AwaitHub());
     EXPECT_TRUE(Shows("Rosa"));
