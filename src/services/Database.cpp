@@ -102,17 +102,22 @@ constexpr const char* VERSIONS[] = {R"(
     ALTER TABLE removed_names ADD COLUMN created INTEGER NOT NULL DEFAULT 0;
     UPDATE removed_names SET created = unixepoch() * 1000;
 )",
-                                    // NOCASE only knows the letters of English.
+                                    // NOCASE only knows the letters of English. With a collation of our own, no other
+                                    // program could check or repair the file.
                                     R"(
+    ALTER TABLE users ADD COLUMN lower_name TEXT NOT NULL DEFAULT '';
+    UPDATE users SET lower_name = lower_case(name);
+    CREATE TRIGGER name_changed AFTER UPDATE OF name ON users BEGIN
+        UPDATE users SET lower_name = lower_case(NEW.name) WHERE id = NEW.id;
+    END;
     DROP INDEX users_by_name;
-    CREATE INDEX users_by_name ON users (name COLLATE ANY_CASE);
+    CREATE INDEX users_by_name ON users (lower_name);
 )"};
 
-int CompareInAnyCase(void*, int p_leftSize, const void* p_left, int p_rightSize, const void* p_right) {
-    const auto lowerCase = [](const void* p_text, int p_size) {
-        return Engine::LowerCase(Engine::DecodeUtf8({static_cast<const char*>(p_text), static_cast<size_t>(p_size)}));
-    };
-    return lowerCase(p_left, p_leftSize).compare(lowerCase(p_right, p_rightSize));
+void LowerCase(sqlite3_context* p_call, int, sqlite3_value** p_arguments) {
+    const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(p_arguments[0]));
+    const std::string lower = Engine::EncodeUtf8(Engine::LowerCase(Engine::DecodeUtf8(text ? text : "")));
+    sqlite3_result_text(p_call, lower.data(), static_cast<int>(lower.size()), SQLITE_TRANSIENT);
 }
 
 }
@@ -128,7 +133,8 @@ Database::Database(const std::filesystem::path& p_file, bool p_upgrades) : m_fil
     m_connection.reset(connection);
     Check(result);
     sqlite3_busy_timeout(connection, 10'000);
-    Check(sqlite3_create_collation(connection, "ANY_CASE", SQLITE_UTF8, nullptr, CompareInAnyCase));
+    Check(sqlite3_create_function(connection, "lower_case", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, LowerCase,
+                                  nullptr, nullptr));
     Run("PRAGMA journal_mode = WAL");
     // A commit survives the end of the process, although it doesn't wait for the disk. After a power cut the last
     // commits may be missing, but none is incomplete.

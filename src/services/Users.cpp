@@ -53,7 +53,7 @@ V1::User SetDisplayName(Call& p_call, const V1::SetUserDisplayNameRequest& p_req
     if (!p_call.IsServer && !isTestBot) throw Refusal(PermissionDenied, "Only a game server may name a player");
     RequireLength("The name", p_request.display_name(), 1, LONGEST_NAME);
     if (!isTestBot) RequireFreeName(p_call, p_request.display_name(), id);
-    if (p_call.Db.First("SELECT 1 FROM removed_names WHERE user = ? AND name = ? COLLATE ANY_CASE",
+    if (p_call.Db.First("SELECT 1 FROM removed_names WHERE user = ? AND lower_case(name) = lower_case(?)",
                         {id, p_request.display_name()}))
         throw Refusal(InvalidArgument, "A moderator has removed that name");
     p_call.Db.Run("UPDATE users SET name = ?, updated = ? WHERE id = ?", {p_request.display_name(), p_call.Now, id});
@@ -102,7 +102,7 @@ Methods UserMethods() {
 }
 
 void RequireFreeName(Call& p_call, const std::string& p_name, const std::string& p_user) {
-    if (p_call.Db.First("SELECT 1 FROM users WHERE name = ? COLLATE ANY_CASE AND id <> ?", {p_name, p_user}))
+    if (p_call.Db.First("SELECT 1 FROM users WHERE lower_name = lower_case(?) AND id <> ?", {p_name, p_user}))
         throw Refusal(AlreadyExists, "Another player has the name " + p_name);
 }
 

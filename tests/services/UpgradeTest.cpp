@@ -81,7 +81,11 @@ TEST_F(Upgrade, LosesNothingOfVersion3) {
         PermissionDenied);
     EXPECT_EQ(ListPenalties(m_services.Store(), BANNED).size(), 1);
     EXPECT_EQ(ListReports(m_services.Store()).size(), 1);
-    EXPECT_EQ(m_anybody.SignedIn({"bo@example.org ", "right"}).SignIn["user_created"], false);
+    const Caller bo = m_anybody.SignedIn({"bo@example.org ", "right"});
+    EXPECT_EQ(bo.SignIn["user_created"], false);
+    EXPECT_EQ(m_server.Try("user.v1.Users/SetDisplayName", {{"user_id", bo.Id}, {"display_name", "aNNIE"}}),
+              AlreadyExists);
+    RunSql(m_services.Folder() / "services.db", "PRAGMA integrity_check; DELETE FROM users WHERE name = 'Annie'");
 }
 
 TEST_F(Upgrade, KeepsTheMutesThatOnlyGameServersKnew) {
