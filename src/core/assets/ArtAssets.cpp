@@ -45,29 +45,27 @@ void AddComponent(ObjectContent& p_object, std::string_view p_name, T p_settings
     p_object.Components.emplace_back(type, MakeComponent(std::move(p_settings)));
 }
 
-/// Assets that were built and stay in memory, by their files.
-template <class T>
-class Built {
+/// The controllers that were built, by their files. Animators need them in the middle of a frame, and can't wait for a
+/// worker.
+class BuiltControllers {
 public:
-    static Built& Instance() {
-        static auto& all = *new Built;
+    static BuiltControllers& Instance() {
+        static auto& all = *new BuiltControllers;
         return all;
     }
-    std::shared_ptr<const T> Find(const std::string& p_file) {
+    std::shared_ptr<const AnimatorController> Find(const std::string& p_file) {
         const std::lock_guard lock(m_mutex);
         return m_byFile[p_file];
     }
-    void Keep(const std::string& p_file, std::shared_ptr<const T> p_built) {
+    void Keep(const std::string& p_file, std::shared_ptr<const AnimatorController> p_controller) {
         const std::lock_guard lock(m_mutex);
-        m_byFile[p_file] = std::move(p_built);
+        m_byFile[p_file] = std::move(p_controller);
     }
 
 private:
     std::mutex m_mutex;
-    std::map<std::string, std::shared_ptr<const T>> m_byFile;
+    std::map<std::string, std::shared_ptr<const AnimatorController>> m_byFile;
 };
-/// Animators need their controllers in the middle of a frame, and can't wait for a worker.
-using BuiltControllers = Built<AnimatorController>;
 
 /// A tile has the same ground from near and from afar, and both are loaded in a match. This returns the one that is
 /// there already.
@@ -159,19 +157,13 @@ AssetContent ReadLandscape(const std::string& p_text, const AssetRequest& p_asse
     const ETerrainUse wanted = use == "solid" ? ETerrainUse::Solid
                                : use == "far" ? ETerrainUse::Far
                                               : ETerrainUse::Near;
-    const std::string name = p_asset.Entry.File + "[" + std::string(p_asset.Part) + "]";
-    auto piece = KeepsAllContent ? Built<TerrainPiece>::Instance().Find(name) : nullptr;
-    if (!piece) {
-        TerrainPiece built = BuildTerrain(land, ArtLibraryOf(p_asset.Others), wanted, tile);
-        if (built.Ground) {
-            const Vector2Int place = tile.value_or(Vector2Int{-1, -1});
-            built.Ground = SharedGround({p_asset.Entry.File, place.X, place.Y}, std::move(built.Ground));
-        }
-        piece = std::make_shared<const TerrainPiece>(std::move(built));
-        if (KeepsAllContent) Built<TerrainPiece>::Instance().Keep(name, piece);
+    TerrainPiece piece = BuildTerrain(land, ArtLibraryOf(p_asset.Others), wanted, tile);
+    if (piece.Ground) {
+        const Vector2Int place = tile.value_or(Vector2Int{-1, -1});
+        piece.Ground = SharedGround({p_asset.Entry.File, place.X, place.Y}, std::move(piece.Ground));
     }
     ObjectContent object;
-    AddComponent(object, "Terrain", TerrainSettings{std::move(piece)});
+    AddComponent(object, "Terrain", TerrainSettings{std::make_shared<const TerrainPiece>(std::move(piece))});
     if (use == "far" && land.ProxyView) AddComponent(object, *land.ProxyView, NoSettings());
     if (use == "far" || use == "object") return object;
     return SceneContent{{std::move(object)}};

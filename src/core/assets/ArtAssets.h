@@ -8,8 +8,8 @@
 
 namespace Drovix::Assets {
 
-/// True in tests, which load the same content again and again: landscapes and music, which take longest to make, then
-/// stay in memory when nobody uses them.
+/// True in tests, which load the same content again and again: what was read or made then stays in memory when nobody
+/// uses it.
 inline bool KeepsAllContent = false;
 
 /// The palette and the models of these catalogues, each read once. For one thread.

@@ -1,9 +1,14 @@
 #include "core/assets/AssetLoad.h"
 
 #include <algorithm>
+#include <array>
+#include <map>
+#include <mutex>
 #include <thread>
 #include <unordered_map>
 
+#include "core/assets/ArtAssets.h"
+#include "core/assets/ContentFile.h"
 #include "core/assets/EntityTemplate.h"
 #include "core/assets/SceneComponents.h"
 #include "core/base/JDebug.h"
@@ -70,10 +75,22 @@ private:
 
     static Read ReadFile(const File& p_file) {
         try {
+            if (KeepsAllContent) return {KeptContent(p_file), {}};
             return {ReadAsset(p_file.Entry, AllCatalogues(), p_file.Part), {}};
         } catch (const std::exception& error) {
             return {{}, error.what()};
         }
+    }
+
+    /// Reads a file again only when it has changed.
+    static AssetContent KeptContent(const File& p_file) {
+        static std::mutex s_mutex;
+        static auto& kept = *new std::map<std::array<std::string, 3>, AssetContent>;
+        const std::array key{p_file.Entry.File, p_file.Part, ReadContentFile(p_file.Entry.File)};
+        const std::lock_guard lock(s_mutex);
+        const auto found = kept.find(key);
+        if (found != kept.end()) return found->second;
+        return kept[key] = ReadAsset(p_file.Entry, AllCatalogues(), p_file.Part);
     }
 
     static std::shared_ptr<AssetLoad> Fail(const std::string& p_key, const std::string& p_problem) {
