@@ -41,19 +41,20 @@ constexpr const char* USAGE =
     "                240 are measured one after the other, which takes six minutes\n"
     "  --times N     how often each key is pressed (30)\n"
     "  --steps FILE  writes down where the camera was in each picture of a turn and of a walk\n"
-    "latency --crowd N | --match  [--draws] [--quality N] [--seconds N]\n"
+    "latency --crowd N | --match  [--draws] [--quality N] [--seconds N] [--film FOLDER]\n"
     "  What the main thread of a client does for each tick, and how much memory the client takes.\n"
     "  --crowd N     in the hub, with so many others who walk about and are dressed differently\n"
     "  --match       in the middle of a match, with bots and minions\n"
     "  --draws       the processor draws the pictures, and the game finds its quality by itself\n"
     "  --quality N   keeps one preset, from 1 (\"Low\") to 3 (\"High\")\n"
-    "  --seconds N   how long it measures (20)\n";
+    "  --seconds N   how long it measures (20)\n"
+    "  --film FOLDER before that, writes 30 pictures in a row, and prints which names blink in so many seconds\n";
 constexpr std::string_view AS_PLAYER = "--as-player";
 
 struct Options {
     int Pictures = 0, Times = 30, Crowd = 0, Quality = 0, Seconds = 20;
     bool IsMatch = false, Draws = false;
-    std::string Steps;
+    std::string Steps, Film;
 
     bool LooksAtCrowd() const { return Crowd > 0 || IsMatch; }
 };
@@ -125,8 +126,9 @@ void StartMeasurement(const GameRoles& p_roles) {
         Rendering::GraphicSettingsUtil::SaveQuality(Rendering::EGraphicQuality(quality - 1));
         Rendering::GraphicSettingsUtil::SaveAdaptativeGraphics(false);
     }
-    g_measurement = g_options.LooksAtCrowd() ? MeasureCrowd(client, g_options.IsMatch, g_options.Seconds)
-                                             : MeasureHandToEye(client, g_options.Times, g_options.Steps);
+    g_measurement = g_options.LooksAtCrowd()
+                        ? MeasureCrowd(client, g_options.IsMatch, g_options.Seconds, g_options.Film)
+                        : MeasureHandToEye(client, g_options.Times, g_options.Steps);
     Engine::LetRun(g_measurement->PlayOnce());
 }
 
@@ -159,6 +161,8 @@ std::optional<Options> Parse(std::span<char* const> p_words) {
             return std::nullopt;
         } else if (name == "--steps") {
             options.Steps = std::filesystem::absolute(p_words[i]);
+        } else if (name == "--film") {
+            options.Film = std::filesystem::absolute(p_words[i]);
         } else if (!number || (*number = ParseNumber<int>(p_words[i]).value_or(0)) < 1) {
             return std::nullopt;
         }

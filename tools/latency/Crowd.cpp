@@ -20,6 +20,7 @@
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
 #include "presentation/rendering/ShaderPreparation.h"
+#include "tools/latency/Film.h"
 #include "tools/latency/Hand.h"
 #include "tools/latency/Measurement.h"
 
@@ -37,8 +38,8 @@ double Megabytes(const std::string& p_kind) {
 
 class LookAtCrowd final : public AMeasurement {
 public:
-    LookAtCrowd(Contexts& p_client, bool p_isMatch, int p_seconds)
-        : AMeasurement(p_client), m_isMatch(p_isMatch), m_seconds(p_seconds) {
+    LookAtCrowd(Contexts& p_client, bool p_isMatch, int p_seconds, const std::string& p_film)
+        : AMeasurement(p_client), m_isMatch(p_isMatch), m_seconds(p_seconds), m_film(p_client, p_film) {
         m_dressing = Avatars::AvatarRenderer::OnAvatarApplied.Subscribe([this](Avatars::AvatarRenderer*) {
             ++m_dressed;
             m_lastDressedAt = SecondsSinceStart();
@@ -57,6 +58,7 @@ public:
             m_pictures.push_back(work);
         }
         m_longest = std::max(m_longest, 1000 * (now - std::exchange(m_lookedAt, now)));
+        if (m_isFilming) m_film.Take();
     }
 
 private:
@@ -75,6 +77,13 @@ private:
             co_await Engine::Seconds(1);
         }
         TellArrival("After it", arrival);
+
+        if (m_film.IsWanted()) {
+            m_isFilming = true;
+            co_await Engine::Seconds(m_seconds);
+            m_isFilming = false;
+            m_film.Finish();
+        }
 
         Restart();
         const double start = SecondsSinceStart();
@@ -187,6 +196,8 @@ private:
 
     const bool m_isMatch;
     const int m_seconds;
+    Film m_film;
+    bool m_isFilming = false;
     std::vector<float> m_pictures;  // milliseconds of the main thread
     float m_longestWork = 0;        // the same, also of ticks that make up for others
     double m_longestAt = 0;         // the moment of the longest of m_pictures
@@ -201,8 +212,9 @@ private:
 
 }
 
-std::unique_ptr<AMeasurement> MeasureCrowd(Contexts& p_client, bool p_isMatch, int p_seconds) {
-    return std::make_unique<LookAtCrowd>(p_client, p_isMatch, p_seconds);
+std::unique_ptr<AMeasurement> MeasureCrowd(Contexts& p_client, bool p_isMatch, int p_seconds,
+                                           const std::string& p_film) {
+    return std::make_unique<LookAtCrowd>(p_client, p_isMatch, p_seconds, p_film);
 }
 
 }

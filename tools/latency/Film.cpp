@@ -1,0 +1,66 @@
+#include "tools/latency/Film.h"
+
+#include <epoxy/gl.h>
+
+#include "core/base/Format.h"
+#include "core/components/ViewComponents.h"
+#include "data/ui/Elements.h"
+#include "data/ui/Pins.h"
+#include "engine/Loop.h"
+#include "engine/Part.h"
+#include "engine/input/Screen.h"
+#include "engine/ui/Canvas.h"
+
+namespace Drovix::Crowd {
+
+static Engine::Pixels PixelsOfWindow() {
+    const auto width = static_cast<int32_t>(Engine::Screen::Width()),
+               height = static_cast<int32_t>(Engine::Screen::Height());
+    Engine::Pixels picture(width, height), turned = picture;
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+    glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, turned.Values.data());
+    for (int32_t row = 0; row < height; ++row)
+        for (int32_t x = 0; x < width; ++x) {
+            picture.At(x, row) = turned.At(x, height - 1 - row);
+            picture.At(x, row).A = 255;
+        }
+    return picture;
+}
+
+void Film::Take() {
+    constexpr size_t PICTURES = 30;
+    if (m_pictures.size() < PICTURES) m_pictures.push_back(PixelsOfWindow());
+    const Rect screen = Engine::RectAt(Vector2(), Engine::Screen::Size());
+    for (const UIEntity& pin :
+         m_client.uI.GetGroup(AllOf<Pins::PinText, UI::GameEntityRef, Views::ViewPrefabInstance>())) {
+        Engine::Object* const root = pin.Get<Views::ViewPrefabInstance>().Instance.Get();
+        if (!root || !screen.Contains({root->WorldPosition().X, root->WorldPosition().Y})) continue;
+        for (const char* name : {"UserName", "Level", "Triangle"}) {
+            const Engine::Object* object = Engine::FindPart(*root, name);
+            if (!object) continue;
+            const bool isShown = Engine::IsVisible(*object);
+            const auto [known, isNew] = m_parts.try_emplace(
+                Format("%s of %u", name, pin.Get<UI::GameEntityRef>().EntityId), Part{.IsShown = isShown});
+            if (std::exchange(known->second.IsShown, isShown) != isShown)
+                known->second.ChangedAt.push_back(Engine::GameTime());
+        }
+    }
+}
+
+void Film::Finish() const {
+    for (size_t i = 0; i < m_pictures.size(); ++i) Engine::SavePng(m_pictures[i], m_folder / Format("%02zu.png", i));
+    size_t changes = 0, blinks = 0;
+    for (const auto& [name, part] : m_parts) {
+        changes += part.ChangedAt.size();
+        for (size_t i = 1; i < part.ChangedAt.size(); ++i) {
+            const double seconds = part.ChangedAt[i] - part.ChangedAt[i - 1];
+            if (seconds >= 1) continue;
+            ++blinks;
+            std::printf("  %s changed twice in %.2f s, at %.2f\n", name.c_str(), seconds, part.ChangedAt[i]);
+        }
+    }
+    std::printf("Names: %zu parts, which changed %zu times, %zu of them again within a second\n", m_parts.size(),
+                changes, blinks);
+}
+
+}
