@@ -134,9 +134,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     /// Several friends may lie in the same direction. Only the nearest is shown then.
     bool HasRoomAtEdge() {
         const Drovix::UI::ShownNames::Name own{this, DistanceToPlayer(), m_userPlace->WorldRect()};
-        const bool hasRoom = m_names->HasRoomFor(own);
-        if (hasRoom) m_names->Add(own);
-        return hasRoom;
+        return m_names.HaveRoomFor(own) && m_names.Admit(own);
     }
 
     void OnChanged(UIEntity& p_pin, const PinStickingVisibility&) override {

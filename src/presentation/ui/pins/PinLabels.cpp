@@ -1,7 +1,6 @@
 // The texts of pins, and the distances at which their parts are visible.
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
@@ -103,7 +102,10 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         const PinLabelRanges& ends = Get();
         Fade(m_triangle, isPerson && distance < (isAimed ? ends.LongRange : ends.MediumRange));
         Fade(m_healthBar, !isInHQ && distance < (isAimed ? ends.MediumRange : ends.CloseRange));
-        if (m_name) UpdateName(distance, distance < (isAimed ? ends.CloseRange : ends.ExtremeCloseRange), isPerson);
+        // The name of somebody who walks along the limit must not blink.
+        const float further = m_name && m_name->IsShown() ? 1 : 0;
+        const float endOfNames = (isAimed ? ends.CloseRange : ends.ExtremeCloseRange) + further;
+        if (m_name) UpdateName(distance, distance < endOfNames, isPerson);
     }
 
     /// From afar only the player's level is shown, which takes no width.
@@ -116,16 +118,9 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
                            hasBar ? pin.Height : 30 * scale};
         const Vector2 place{CenterOf(pin).X - size.X / 2, pin.YMax() - size.Y};
         const UI::ShownNames::Name own{this, p_distance, RectAt(place, size)};
-        const bool isBehind = (p_isNear || p_isPerson) && !m_names->HasRoomFor(own);
-        // A name that comes back first keeps its place for a moment. Two that get room together would lie on each other
-        // in one picture, and the names of a crowd would blink.
-        constexpr double SECONDS_TO_SHOW = 0.06;
-        const double now = Engine::GameTime();
-        const bool hasRoom = p_isNear && !isBehind;
-        if (!hasRoom || !m_lastHidden) m_lastHidden = now;
-        m_name->SetCanBeVisible(hasRoom && now >= *m_lastHidden + SECONDS_TO_SHOW);
-        Fade(m_level, !isBehind);
-        if (hasRoom && m_name->HasText() && UI::IsDisplayed(&Entity())) m_names->Add(own);
+        const bool hasRoom = (!p_isNear && !p_isPerson) || m_names.HaveRoomFor(own);
+        m_name->SetCanBeVisible(p_isNear && hasRoom && m_name->HasText() && m_names.Admit(own));
+        Fade(m_level, hasRoom);
     }
 
     bool IsAimedBy(const GameEntity& p_player) const {
@@ -136,7 +131,6 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
                Get().ScreenCenterRadius * Screen::Height() / 720;
     }
 
-    std::optional<double> m_lastHidden;  // when the name last had no room
     UI::NamesBeside m_names{*this};
     Part<RectTransform> m_rect{*this};
     OptionalPart<PinTextUserView> m_name{*this};
@@ -145,7 +139,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
 
 /// Hides the sign of a landmark while somebody's name is at the same place on the screen.
 class PinBehindNamesView final : public PinViewOf<> {
-    void OnUpdate() override { m_sign->SetAlpha(m_names->HasRoomFor({this, INFINITY, m_rect->WorldRect()}) ? 1 : 0); }
+    void OnUpdate() override { m_sign->SetAlpha(m_names.HaveRoomFor({this, INFINITY, m_rect->WorldRect()}) ? 1 : 0); }
     UI::NamesBeside m_names{*this};
     Part<RectTransform> m_rect{*this};
     Part<CanvasGroup> m_sign{*this, "Sign"};
@@ -160,9 +154,7 @@ class PinBeforeNamesView final : public PinViewOf<> {
         const Rect pin = m_rect->WorldRect();  // its sides are empty
         const Rect area = RectAt({pin.X + pin.Width / 4, pin.Y}, {pin.Width / 2, pin.Height});
         const UI::ShownNames::Name own{this, BEFORE_ALL_NAMES + to->Distance, area};
-        const bool hasRoom = m_names->HasRoomFor(own);
-        m_sign->SetAlpha(hasRoom ? 1 : 0);
-        if (hasRoom) m_names->Add(own);
+        m_sign->SetAlpha(m_names.HaveRoomFor(own) && m_names.Admit(own) ? 1 : 0);
     }
 
     UI::NamesBeside m_names{*this};
@@ -193,9 +185,7 @@ class PinDistanceLabelView final : public PinViewOf<DistanceToLocalPlayer> {
         const Vector3 place = m_distance->Owner().WorldPosition();
         const Vector2 size = Vector2{60, 24} * m_distance->Owner().WorldScale().X;
         const UI::ShownNames::Name own{this, to->Distance, RectAt(Vector2{place.X, place.Y} - size / 2, size)};
-        const bool hasRoom = m_names->HasRoomFor(own);
-        m_distance->SetEnabled(hasRoom);
-        if (hasRoom && m_distance->Owner().IsActiveInScene()) m_names->Add(own);
+        m_distance->SetEnabled(m_distance->Owner().IsActiveInScene() && m_names.HaveRoomFor(own) && m_names.Admit(own));
     }
 
     Part<Label> m_distance{*this, "Distance"};

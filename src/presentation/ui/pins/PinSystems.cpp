@@ -140,7 +140,9 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
         const bool isBlocked =
             first && (isInTheWay(*first) ||
                       std::ranges::any_of(world.RaycastAll(eyes, way, way.Length(), {obstacles}), isInTheWay));
-        p_pin.Set<PinVisible>(!isBlocked);
+        // The name of somebody who walks behind posts and trees would blink, so it changes only when two looks agree.
+        const bool isSure = !p_pin.Has<PinLabel>() || isBlocked == p_pin.Is<PinBlocked>();
+        p_pin.Set<PinVisible>(isSure ? !isBlocked : IsDisplayed(&p_pin));
         p_pin.Set<PinBlocked>(isBlocked);
     }
 

@@ -28,6 +28,11 @@ public:
                    p_other.Rank < RankAmongShown(p_name);
         });
     }
+    /// True for a name that was added in the last frame.
+    bool HasPlace(const Name& p_name) {
+        Turn();
+        return std::ranges::find(m_shown, p_name.Of, &Name::Of) != m_shown.end();
+    }
     /// For a name that is visible: the others make room for it in the next frame.
     void Add(const Name& p_name) {
         Turn();
@@ -63,8 +68,24 @@ public:
         return m_names.Get();
     }
 
+    /// In a crowd, names meet all the time. So that they don't blink, a name that had to make way has no room until it
+    /// could have come back for half a second.
+    bool HaveRoomFor(const ShownNames::Name& p_name) {
+        constexpr double SECONDS_TO_RETURN = 0.5;
+        const double now = Engine::GameTime();
+        if (!(*this)->HasRoomFor(p_name)) m_returnsAt = now + SECONDS_TO_RETURN;
+        return now >= m_returnsAt;
+    }
+    /// Call it in each frame for a name that has room. It is true from the second one on, when the others have made
+    /// way: only then the name may be visible.
+    bool Admit(const ShownNames::Name& p_name) {
+        (*this)->Add(p_name);
+        return (*this)->HasPlace(p_name);
+    }
+
 private:
     const Engine::Component& m_view;
+    double m_returnsAt = 0;
     Engine::Ref<ShownNames> m_names;
 };
 

@@ -150,7 +150,7 @@ TEST_F(PinsOnScreen, OfNamesThatWouldLieOnEachOtherTheNearestShows) {
     }
     EXPECT_TRUE(Shows("Ann"));
     Move(bo, {4, 2, 8});
-    Match.RunTicks(5);
+    Match.RunTicks(20);
     EXPECT_TRUE(Shows("Bo"));
 }
 
@@ -274,6 +274,20 @@ TEST(NameLabels, AnotherPlayerHasOneWithPlainNameAndPresentLevel) {
             EXPECT_EQ(Engine::PartOf<Engine::Label>(object, "Level/Text").Text(), std::to_string(level));
         }
     }
+}
+
+TEST_F(PinsOnScreen, ANameDoesNotBlinkWhenOthersPassInFrontOfIt) {
+    UIEntity &passing = Make("NamePin", {4, 1, 8}), &behind = Make("NamePin", {0, 1, 12});
+    for (UIEntity* pin : {&passing, &behind}) pin->Replace<PinText>({"Bo"});
+    Match.RunTicks(5);
+    const Engine::Object& name = Engine::PartOf<Engine::Object>(ObjectOf(behind), "UserName");
+    EXPECT_TRUE(name.IsActive());
+    for (int tick = 0; tick < 60; ++tick) {
+        Move(passing, {tick % 10 < 5 ? 0.f : 4.f, 1, 8}, 1);
+        EXPECT_TRUE(tick < 2 || !name.IsActive()) << tick;
+    }
+    Match.RunTicks(20);
+    EXPECT_TRUE(name.IsActive());
 }
 
 TEST_F(PinsOnScreen, NamesOfFriendAndFoeHaveSignsOfDifferentShape) {
