@@ -39,11 +39,19 @@ void DrawList::Gather(const Viewpoint& p_view, DrawList* p_shadows, const Matrix
     if (p_shadows) p_shadows->Finish();
 }
 
+/// The way through all that a parallel projection sees, from its front to its back.
+static Vector3 DepthOf(const Matrix4& p_projection) {
+    const auto& [x, y, z, place] = p_projection.Columns;
+    const Vector3 slope{x[2], y[2], z[2]};
+    return slope * (2 / slope.SqrLength());
+}
+
 void DrawList::Begin(const Viewpoint& p_view, const Matrix4& p_projection, bool p_isForShadows) {
     const CameraSettings& camera = p_view.Source->Get();
     m_view = p_view;
     m_isForShadows = p_isForShadows;
     m_frustum = Frustum(p_projection);
+    m_casting = p_isForShadows ? Frustum(p_view.WorldToClip).ReachedBy(DepthOf(p_projection)) : m_frustum;
     const float halfHeight = camera.OrthographicSize > 0 ? 0 : std::tan(camera.FieldOfView * DEGREES_TO_RADIANS / 2);
     const float bias = std::max(Quality().DetailBias, 0.01f);
     const float unseen = UNSEEN_PIXELS * 2 * halfHeight / (Screen::Height() * Quality().RenderScale);
@@ -135,7 +143,7 @@ bool DrawList::IsNear(const Sphere& p_reach, float p_maxDistance, const Standpoi
 }
 
 float DrawList::ShareSeen(const Sphere& p_reach, float p_maxDistance) const {
-    if (!m_frustum.Touches(p_reach)) return 0;
+    if (!m_frustum.Touches(p_reach) || (m_isForShadows && !m_casting.Touches(p_reach))) return 0;
     const auto& [before, now, share] = m_passage;
     const bool isNear = IsNear(p_reach, p_maxDistance, now);
     if (share == 1 || isNear == IsNear(p_reach, p_maxDistance, before)) return isNear ? 1 : 0;

@@ -195,6 +195,7 @@ private:
 
     Viewpoint m_view;
     Frustum m_frustum{Matrix4()};
+    Frustum m_casting{Matrix4()};  // for shadows: all things whose shadow can reach the picture
     bool m_isForShadows = false;
     bool m_isInFront = false;
     float m_layerDistance = 0;

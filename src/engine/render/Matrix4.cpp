@@ -61,4 +61,10 @@ Frustum::Frustum(const Matrix4& p_worldToClip) {
     }
 }
 
+Frustum Frustum::ReachedBy(Vector3 p_way) const {
+    Frustum all = *this;
+    for (Plane& plane : all.m_planes) plane.Offset += std::max(Dot(plane.Normal, p_way), 0.f);
+    return all;
+}
+
 }

@@ -56,6 +56,9 @@ public:
         return true;
     }
 
+    /// The part of the world from which that way leads into this one: all that can cast a shadow into a picture.
+    Frustum ReachedBy(Vector3 p_way) const;
+
 private:
     struct Plane {
         Vector3 Normal;  // points inwards

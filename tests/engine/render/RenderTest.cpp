@@ -46,6 +46,23 @@ TEST_F(Render, InstancesAreCulledOneByOneAndFollowTheirObject) {
     EXPECT_TRUE(list.Opaque.empty());
 }
 
+TEST_F(Render, OnlyThingsWhoseShadowCanReachThePictureCastOne) {
+    const Viewpoint view = Viewpoint::Of(Object::Create("").Add<Camera>(), 1);
+    auto& thing = Object::Create("").Add<MeshRenderer>(MeshRendererSettings{.Mesh = StandInMesh()});
+    const auto casts = [&](Vector3 p_place, Vector3 p_light) {
+        thing.Owner().SetLocalPosition(p_place);
+        const Matrix sun = Matrix::From({}, Quaternion::FromEuler(p_light)).Inverse();
+        DrawList list, shadows;
+        list.Gather(view, shadows, Matrix4::Orthographic({-50, -50, 100, 100}, -50, 50) * Matrix4::From(sun));
+        return !shadows.Opaque.empty();
+    };
+    const Vector3 forwards{30, 0, 0}, backwards{30, 180, 0};
+    EXPECT_TRUE(casts({0, 5, -5}, forwards));
+    EXPECT_FALSE(casts({0, 5, -5}, backwards));
+    EXPECT_TRUE(casts({0, 5, 20}, backwards));
+    EXPECT_TRUE(casts({0, 20, 30}, backwards)) << "it is above the picture";
+}
+
 TEST_F(Render, ARenderersOwnMaterialLeavesTheSharedOneAlone) {
     const auto shared = std::make_shared<Material>(MaterialSettings{.Floats = {{"_Glow", 0.25f}}});
     auto& renderer = Object::Create("").Add<MeshRenderer>();
