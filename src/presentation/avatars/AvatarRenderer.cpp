@@ -98,7 +98,7 @@ void AvatarRenderer::Start(Request p_request) { m_pending.Start(Build(std::move(
 
 Engine::Routine AvatarRenderer::Build(Request p_request) {
     // In a crowd that is new to the memory, a body takes up to 0.5 ms, and its clothes up to 1.5 ms.
-    static Turns s_bodies(300), s_clothes(90);
+    static Turns s_bodies(300), s_clothes(90), s_merged(90);
     const Engine::Ref<Object> owner(Owner());
     // The old body stays until the new one is ready, so that the avatar doesn't flicker when the player tries on an
     // item.
@@ -126,8 +126,11 @@ Engine::Routine AvatarRenderer::Build(Request p_request) {
         const auto merging = std::make_shared<Merging>(ToMerge(!p_request.IgnoresItems));
         if (m_isFigure) {
             merging->Start();
-            while (!merging->IsDone()) co_await Engine::NextFrame();
-            if (!owner) co_return;
+            // After a slow picture, many are done at once.
+            while (!merging->IsDone() || !s_merged.IsMine(this, DistanceToViewer())) {
+                co_await Engine::NextFrame();
+                if (!owner) co_return;
+            }
             ShowFigure(false);
         } else {
             merging->Work();
