@@ -7,6 +7,7 @@
 #include "data/avatars/AvatarCustomization.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
+#include "engine/RareUpdates.h"
 #include "engine/render/MeshRenderers.h"
 #include "gameplay/avatars/AvatarModel.h"
 #include "presentation/rendering/CameraHolders.h"
@@ -50,8 +51,10 @@ void AvatarView::OnUpdate() {
     if (m_renderer && IsLinked() && IsInTheWay() != m_isOffStage)
         m_renderer->Owner().SetActive(std::exchange(m_isOffStage, !m_isOffStage));
     if (m_renderer && IsFirstPerson()) FollowCamera();
-    if (m_renderer && IsLinked() && !IsFirstPerson())
-        m_nearEye.Update(Role(), Entity(), Owner().WorldPosition(), m_renderer->BodyInstance());
+    if (!m_renderer || !IsLinked() || IsFirstPerson()) return;
+    const float pause = m_nearEye.Update(Role(), Entity(), Owner().WorldPosition(), m_renderer->BodyInstance());
+    // The own avatar may get its eyes back in any frame, and then follows the camera.
+    if (!Entity().Is<Players::LocalPlayer>()) Engine::PauseUpdates(pause);
 }
 
 void AvatarView::CreateAvatarObject(const Engine::Object& p_template) {

@@ -34,11 +34,11 @@ static bool MayFade(Contexts& p_client, const GameEntity& p_who) {
     return isAlly && !p_client.uI.Is<Holdables::UI::PolaroidMenu>();
 }
 
-void NearEyeFade::Update(Contexts& p_client, const GameEntity& p_who, Vector3 p_feet, const Engine::Object* p_figure) {
-    constexpr float SECONDS = 0.2f;
+float NearEyeFade::Update(Contexts& p_client, const GameEntity& p_who, Vector3 p_feet, const Engine::Object* p_figure) {
+    constexpr float SECONDS = 0.2f, FASTEST = 20, LONGEST_PAUSE = 0.1f;
     const float farther = Reach + 0.3f;  // somebody who keeps pace with the player must not blink
     const float distance = DistanceFromEye(p_feet);
-    if (distance >= farther && m_shownShare == 1) return;
+    if (distance >= farther && m_shownShare == 1) return std::min((distance - farther) / FASTEST, LONGEST_PAUSE);
     m_isGone = distance < (m_isGone ? farther : Reach) && MayFade(p_client, p_who);
     const float step = Engine::FrameSeconds() / SECONDS;
     const float former = std::exchange(m_shownShare, std::clamp(m_shownShare + (m_isGone ? -step : step), 0.f, 1.f));
@@ -46,6 +46,7 @@ void NearEyeFade::Update(Contexts& p_client, const GameEntity& p_who, Vector3 p_
     if (p_figure && (former != 1 || m_shownShare != 1))
         for (auto* part : p_figure->FindAllBelow<Engine::AMeshRenderer>(Engine::ESearch::All))
             part->SetShownShare(m_shownShare);
+    return 0;
 }
 
 }

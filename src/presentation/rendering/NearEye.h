@@ -10,8 +10,9 @@ class NearEyeFade {
 public:
     float Reach = 1.2f;  ///< metres from the eye
 
-    /// Call it in each frame. p_figure has the meshes below it. It is null while there is none.
-    void Update(Contexts& p_client, const GameEntity& p_who, Vector3 p_feet, const Engine::Object* p_figure);
+    /// Call it in each frame. It returns for how many seconds it needn't be called, because the figure is far away.
+    /// p_figure has the meshes below it. It is null while there is none.
+    float Update(Contexts& p_client, const GameEntity& p_who, Vector3 p_feet, const Engine::Object* p_figure);
 
 private:
     bool m_isGone = false;

@@ -118,9 +118,12 @@ class VoiceChatIndicatorView final : public ScreenView<ViewOf<GameEntity, VoiceC
         m_mutedForAll->SetAlpha(p_voice.IsMutedForAll);
         m_mutedByMe->SetAlpha(p_voice.IsLocalMuted && !p_voice.IsMutedForAll);
         m_speaking->SetAlpha(p_voice.IsSpeaking && !p_voice.IsLocalMuted && !p_voice.IsMutedForAll);
+        // Most players of a crowd are silent: then no frame looks at their icons.
+        m_voice->SetAlpha(p_voice.IsSpeaking || p_voice.IsLocalMuted || p_voice.IsMutedForAll);
     }
     void OnRemoved(GameEntity& p_player, Removed<VoiceChatParticipant>) override { OnChanged(p_player, {}); }
 
+    Part<Engine::CanvasGroup> m_voice{*this, "Voice"};
     Part<Engine::CanvasGroup> m_mutedForAll{*this, "MutedForAll"};
     Part<Engine::CanvasGroup> m_mutedByMe{*this, "MutedByMe"};
     Part<Engine::CanvasGroup> m_speaking{*this, "Speaking"};

@@ -18,7 +18,7 @@ bool Clip::Contains(Vector2 p_screenPosition) const {
 void Shown::Add(const Object& p_object, ShownElement p_outer) {
     ShownElement element = p_outer;
     element.Rect = p_object.Find<RectTransform>();
-    element.Area = element.Rect ? element.Rect->RectIn(SizeOf(p_outer.Area)) : Rect{};
+    element.Area = {};
     // Drawings stay sharp on an enlarged element. There is only one step: otherwise an element that grows would be
     // rasterised in each frame.
     if (p_outer.Rect && p_object.LocalScale().X > 1.18f) element.Scale *= 1.5f;
@@ -34,6 +34,7 @@ void Shown::Add(const Object& p_object, ShownElement p_outer) {
             element.IsInteractable &= parts.Group->IsInteractable();
             if (element.Alpha <= 0 && !(IsForTouches && element.BlocksTouches)) return;
         }
+        element.Area = element.Rect->RectIn(SizeOf(p_outer.Area));
         Elements.push_back(element);
         if (parts.Mask && parts.Mask->IsEnabled()) {
             Clip clip{p_object.WorldMatrix(), element.Area, parts.Mask->Get().Radius};
