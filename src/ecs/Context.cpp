@@ -96,6 +96,7 @@ std::vector<Entity*> Context::Entities() const {
 }
 
 Group& Context::GetGroup(const Matcher& p_matcher) {
+    Engine::AssertMainThread();
     // Such a group would hold entities without any of its components, and no change would tell when they come or go.
     if (p_matcher.All().empty() && p_matcher.Any().empty())
         throw EntityError("A group of " + ToText() + " doesn't say what its entities have", "Add an AllOf or AnyOf.");
