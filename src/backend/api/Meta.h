@@ -66,7 +66,7 @@ struct RewardedBooster {
 };
 FIELDS(RewardedBooster, BoosterId, Cards)
 
-/// One of them at most.
+/// Only one of the members is set.
 struct ClaimedReward {
     std::optional<Api::RewardedMoney> RewardedMoney;
     std::optional<Api::RewardedAvatarAsset> RewardedAvatarAsset;

@@ -44,7 +44,7 @@ private:
     std::vector<Ref<Object>> m_all;
 };
 
-/// On every object that a pool made.
+/// Stands on every object that a pool has made.
 struct PoolMember final : Engine::Component {
     explicit PoolMember(Pool& p_pool) : MyPool(p_pool) {}
 

@@ -33,12 +33,12 @@ struct Soldier {};
 FIELDS(Soldier)
 COMPONENT(Soldier, .Game = {131}, .Key = 72, .InBackup = true)
 
-/// On a player: it is a bot. On a team: it has a bot.
+/// Stands on a player who is a bot, and on a team that has one.
 struct PlayerBot {};
 FIELDS(PlayerBot)
 COMPONENT(PlayerBot, .Game = {128}, .InBackup = true)
 
-/// On the episode: its bots have been made.
+/// Stands on an episode whose bots have been made.
 struct PlayerBotSpawned {};
 FIELDS(PlayerBotSpawned)
 COMPONENT(PlayerBotSpawned, .Game = {129}, .InBackup = true)
@@ -57,7 +57,7 @@ struct AIFacingTarget {
 FIELDS(AIFacingTarget, EntityRef)
 COMPONENT(AIFacingTarget, .Game = {.Number = 110, .Changed = 15, .Removed = 16}, .Key = 70, .InBackup = true)
 
-/// For one tick, on an entity of its own: asks to give the NPC another target.
+/// Stands for one tick on an entity of its own, and asks to give the NPC another target.
 struct AISwitchTarget {
     uint32_t EntityRef = 0;
     uint32_t NewTargetRef = 0;

@@ -59,7 +59,7 @@ struct SwitchTargetComponent {
 FIELDS(SwitchTargetComponent, EntityRef, NewTargetRef)
 COMPONENT(SwitchTargetComponent, .Game = {106}, .InBackup = true)
 
-/// On an NPC: the entity that it fights.
+/// Stands on an NPC and names the entity that it fights.
 struct AITarget {
     uint32_t EntityRef = 0;
 };

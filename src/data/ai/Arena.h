@@ -56,14 +56,15 @@ WATCHED_PLACE(Minion, OnGround)
 /// Only the server needs the minion's way.
 inline Minion ForWatchers(const Minion&) { return {}; }
 
-/// On the episode: when the next minions come.
+/// Stands on the episode and says when the next minions come.
 struct NextMinionWave {
     uint32_t Tick = 0;
 };
 FIELDS(NextMinionWave, Tick)
 COMPONENT(NextMinionWave, .Game = {704}, .InBackup = true)
 
-/// On the episode: the bots of the fixers attack in the first turn of this match, and not those of the occult.
+/// Stands on the episode when the bots of the fixers attack in the first turn of this match, and not those of the
+/// occult.
 struct FixersAttackFirst {};
 FIELDS(FixersAttackFirst)
 COMPONENT(FixersAttackFirst, .Game = {721}, .InBackup = true)

@@ -62,7 +62,7 @@ struct AgentSpeed {
 FIELDS(AgentSpeed, CurMoveSpeed, CurRotSpeed)
 COMPONENT(AgentSpeed, .Game = {.Number = 122, .Changed = 14}, .InBackup = true)
 
-/// On a realm: its navigation mesh.
+/// Stands on a realm and has its navigation mesh.
 struct Navmesh {
     AssetReference NavmeshData;
 };

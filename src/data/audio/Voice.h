@@ -67,7 +67,7 @@ COMPONENT(VoiceChatMember, .Game = {164}, .Key = 202, .InBackup = true)
 
 // --- The client's side
 
-/// On the channels of the local player.
+/// Stands on the channels of the local player.
 struct VoiceChatEnabled {
     bool IsTransmitting = false;
 };

@@ -24,12 +24,12 @@ struct CustoRotationSet {
 FIELDS(CustoRotationSet, Angle, NeedsUpdate)
 COMPONENT(CustoRotationSet, .Game = {184}, .Key = 213, .InBackup = true)
 
-/// On the light of the mode.
+/// Stands on the light of the customization mode.
 struct CustoLighting {};
 FIELDS(CustoLighting)
 COMPONENT(CustoLighting, .Game = {183}, .IsUnique = true, .InBackup = true)
 
-/// On the sun while it shines as that light.
+/// Stands on the sun while it shines as that light.
 struct CopyCustoLighting {
     bool Applied = false;
 };

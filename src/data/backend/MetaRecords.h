@@ -30,7 +30,7 @@ struct AvatarAssetReward {
 };
 FIELDS(AvatarAssetReward, AvatarAssetId)
 
-/// One of them at most.
+/// Only one of the members is set.
 struct Reward {
     std::optional<CardReward> Card;
     std::optional<MoneyReward> Money;
@@ -65,7 +65,7 @@ struct PurchasableAvatarAsset {
 };
 FIELDS(PurchasableAvatarAsset, AvatarAssetId)
 
-/// One of them at most.
+/// Only one of the members is set.
 struct PurchasableItem {
     std::optional<PurchasableCard> Card;
     std::optional<PurchasableBooster> Booster;

@@ -9,8 +9,8 @@
 
 namespace Drovix::Episodes {
 
-/// On a player: names the match that the player plays, also after a restart. A player who comes back into a running
-/// match plays another one, with a reward of its own.
+/// Stands on a player and names the match that the player plays, also after a restart. A player who comes back into a
+/// running match plays another one, with a reward of its own.
 struct MatchId {
     Guid Value;
 };

@@ -19,12 +19,12 @@ GameEntity* LocalPlayerOf(GameContext& p_client);
 
 namespace Drovix::Players {
 
-/// On every player, human or bot.
+/// Stands on every player, human or bot.
 struct Player {};
 FIELDS(Player)
 COMPONENT(Player, .Game = {425}, .World = {13}, .Key = 16, .InBackup = true, .IsShared = true)
 
-/// On the player that `LocalPlayerOf` finds.
+/// Stands on the player that `LocalPlayerOf` finds.
 struct LocalPlayer {};
 FIELDS(LocalPlayer)
 COMPONENT(LocalPlayer, .Game = {.Number = 423, .Changed = 614, .Removed = 615}, .IsUnique = true, .InBackup = true)

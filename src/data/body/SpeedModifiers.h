@@ -25,7 +25,7 @@ struct ReviveMoveSpeedModifier {
 FIELDS(ReviveMoveSpeedModifier, Modifier)
 COMPONENT(ReviveMoveSpeedModifier, .Game = {544}, .Key = 195, .InBackup = true)
 
-/// On a tool: slows its owner down while the tool is in focus.
+/// Stands on a tool, and slows its owner down while the tool is in focus.
 struct HoldableInFocusSpeedModifier {
     SpeedModifierData Modifier;
 };

@@ -115,7 +115,7 @@ struct CinematicFinished {};
 FIELDS(CinematicFinished)
 COMPONENT(CinematicFinished, .Game = {214}, .Key = 92, .InBackup = true)
 
-/// On a player: the cinematic that the player watches.
+/// Stands on a player and names the cinematic that the player watches.
 struct CinematicRef {
     uint32_t Id = 0;
 };

@@ -69,7 +69,7 @@ struct Wind {
 FIELDS(Wind, Frequency, Amplitude)
 COMPONENT(Wind, .Game = {.Number = 485, .Changed = 698}, .InBackup = true)
 
-/// On a light: its values are copied to another light.
+/// Stands on a light whose values are copied to another light.
 struct CopyLightingComponents {
     uint32_t TargetId = 0;
     bool DestroyEntity = false;

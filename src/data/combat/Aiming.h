@@ -145,7 +145,7 @@ FIELDS(AutoAttackSettings, StartTargetingDistance, StartShootingDistance, StopTa
        AimAssistAngularSpeed, AimAssistDuration, AimAssistDelay)
 COMPONENT(AutoAttackSettings, .Game = {256}, .InBackup = true)
 
-/// On the weapon, on its owner's client only.
+/// Stands on the weapon, on its owner's client only.
 struct AutoAttackTarget {
     uint32_t TargetId = 0;
     float TargetViewportDistance = 0;

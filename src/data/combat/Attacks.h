@@ -53,7 +53,7 @@ struct HitscanShoot {
 FIELDS(HitscanShoot, Origin, Direction, Range)
 COMPONENT(HitscanShoot, .Commands = {53})
 
-/// On the weapon: its last shot.
+/// Stands on a weapon and describes its last shot.
 struct HitscanShootTrail {
     Vector3 StartPosition;
     Vector3 EndPosition;
@@ -94,8 +94,8 @@ struct BallisticProjectileTrajectory {
 FIELDS(BallisticProjectileTrajectory, StartTick, StartPosition, Direction, Speed, MaxDistance)
 COMPONENT(BallisticProjectileTrajectory, .Game = {259}, .Key = 249, .InBackup = true)
 
-/// On a server's projectile that flies: how many ticks ago its shooter saw the others when it was launched. It
-/// stays as it is, so that no client can make it longer during the flight.
+/// Stands on a server's projectile that flies. It says how many ticks ago its shooter saw the others when it was
+/// launched, and stays as it is, so that no client can make it longer during the flight.
 struct SeenAtLaunch {
     int32_t TicksAgo = 0;
 };

@@ -58,7 +58,7 @@ struct BlockCoolingDown {
 FIELDS(BlockCoolingDown, TimerId)
 COMPONENT(BlockCoolingDown, .Game = {262}, .Key = 250, .InBackup = true)
 
-/// On the timer of a cool-down.
+/// Stands on the timer of a cool-down.
 struct BlockRegenerationTimer {
     uint32_t EntityId = 0;  ///< the weapon
 };
@@ -69,7 +69,7 @@ struct BlockRegenerating {};
 FIELDS(BlockRegenerating)
 COMPONENT(BlockRegenerating, .Game = {264}, .Key = 253, .InBackup = true)
 
-/// On a damage command: the part that the target's weapon took.
+/// Stands on a damage command, and has the part that the target's weapon took.
 struct BlockedDamage {
     float Value = 0;
 };

@@ -15,7 +15,7 @@ COMPONENT(WeaponOverlay, .UI = {58}, .IsUnique = true)
 
 namespace Drovix::Combat::Weapon {
 
-/// On the weapon overlay: the local player's weapon attacks in this tick.
+/// Stands on the weapon overlay when the local player's weapon attacks in this tick.
 struct WeaponAttacked {};
 FIELDS(WeaponAttacked)
 COMPONENT(WeaponAttacked, .UI = {.Number = 59, .Changed = 278})
@@ -24,7 +24,7 @@ COMPONENT(WeaponAttacked, .UI = {.Number = 59, .Changed = 278})
 
 namespace Drovix::Combat::Damages::UI {
 
-/// On the weapon overlay: all parts that the local player's hits of this tick have met.
+/// Stands on the weapon overlay, and has all parts that the local player's hits of this tick have met.
 struct DamageDealt {
     EHitPartMask HitParts = EHitPartMask::None;
 };
@@ -38,7 +38,7 @@ struct DamageTooltip {
 FIELDS(DamageTooltip, HitParts)
 COMPONENT(DamageTooltip, .UI = {.Number = 54, .Changed = 29})
 
-/// For one tick: the local player knocked somebody out.
+/// Says for one tick that the local player has knocked somebody out.
 struct PlayKOFeedback {};
 FIELDS(PlayKOFeedback)
 COMPONENT(PlayKOFeedback, .UI = {.Number = 57, .Changed = 255})
@@ -60,7 +60,7 @@ struct HoldableOverlay {};
 FIELDS(HoldableOverlay)
 COMPONENT(HoldableOverlay, .UI = {71}, .IsUnique = true)
 
-/// On menus and overlays that hide those controls while they are visible.
+/// Stands on menus and overlays that hide those controls while they are visible.
 struct HideHoldableOverlay {};
 FIELDS(HideHoldableOverlay)
 COMPONENT(HideHoldableOverlay, .UI = {70})

@@ -55,7 +55,7 @@ FIELDS(DamageValidated, AttackerId, TargetId, Value, HitParts, Position, Directi
 COMPONENT(DamageValidated, .Commands = {49}, .Key = 228)
 INPUT(DamageValidated, .From = Server)
 
-/// For one tick on the target, on clients: a hit to show, predicted or told by the server.
+/// Stands on the target for one tick, on clients: a hit to show, which was predicted or told by the server.
 struct DamageTaken {
     float Value = 0;
     EHitPartMask HitParts = EHitPartMask::None;
@@ -67,7 +67,7 @@ struct DamageTaken {
 FIELDS(DamageTaken, Value, HitParts, Position, Direction, DamageBlocked, InstigatorRef)
 COMPONENT(DamageTaken, .Game = {.Number = 231, .Changed = 71}, .InBackup = true)
 
-/// For one tick on the target, on clients: the values of DamageValidated.
+/// Stands on the target for one tick, on clients, and has the values of DamageValidated.
 struct DamageRegistered {
     uint32_t AttackerId = 0;
     uint32_t TargetId = 0;
@@ -86,7 +86,7 @@ struct LastDamageReceived {
 FIELDS(LastDamageReceived, AttackerId)
 COMPONENT(LastDamageReceived, .Game = {.Number = 241, .Changed = 608}, .Key = 234, .InBackup = true)
 
-/// On the attacker: the last target that it has knocked out.
+/// Stands on an attacker and names the last target that it has knocked out.
 struct LastTargetKnockedOut {
     uint32_t Tick = 0;
     uint32_t TargetId = 0;
@@ -111,7 +111,7 @@ FIELDS(ReceivedDamageMultiplier, BaseDamageReduction, HeadshotReductionMultiplie
        CriticalReductionMultiplier)
 COMPONENT(ReceivedDamageMultiplier, .Game = {.Number = 243, .Changed = 639}, .Key = 236, .InBackup = true)
 
-/// For one tick on a weapon: the damage factor of a charged strike.
+/// Stands on a weapon for one tick, and has the damage factor of a charged strike.
 struct FilteredCurrentDamageModifier {
     float Value = 0;
 };

@@ -25,7 +25,7 @@ struct Holdable {
 FIELDS(Holdable, FocusBehaviour, FocusIcon, StopFocusIcon)
 COMPONENT(Holdable, .Game = {.Number = 354, .Changed = 588}, .Key = 118, .InBackup = true)
 
-/// On a held item: who holds it.
+/// Stands on a held item and names its holder.
 struct HoldableOwner {
     uint32_t OwnerId = 0;
 };
@@ -33,7 +33,7 @@ FIELDS(HoldableOwner, OwnerId)
 COMPONENT(HoldableOwner, .Game = {.Number = 357, .Changed = 589, .Removed = 590}, .Key = 121, .InBackup = true)
 WATCHED_PLACE(HoldableOwner, Untold)
 
-/// In use: a weapon aimed, a map unfolded, a camera raised.
+/// Stands on an item in use: a weapon aimed, a map unfolded, a camera raised.
 struct HoldableInFocus {};
 FIELDS(HoldableInFocus)
 COMPONENT(HoldableInFocus, .Game = {.Number = 356, .Changed = 586, .Removed = 587}, .Key = 120, .InBackup = true)
@@ -52,7 +52,7 @@ struct HoldableTool {};
 FIELDS(HoldableTool)
 COMPONENT(HoldableTool, .Game = {358}, .Key = 122, .InBackup = true)
 
-/// On a tool, held or not: the player who owns it.
+/// Stands on a tool, held or not, and names the player who owns it.
 struct HoldableToolOwner {
     uint32_t OwnerId = 0;
 };

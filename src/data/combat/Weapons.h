@@ -23,7 +23,7 @@ namespace Drovix::Combat::Weapon {
 enum class EWeaponType : uint8_t { Melee = 1, Range = 2, Any = 255 };
 VALUES(EWeaponType, Melee, Range, Any)
 
-/// On the player: what it holds.
+/// Stands on a player and names the weapon in hand.
 struct CurrentWeapon {
     uint32_t WeaponId = 0;
     Animations::EWeaponPose Pose = Animations::EWeaponPose::None;
@@ -31,7 +31,7 @@ struct CurrentWeapon {
 FIELDS(CurrentWeapon, WeaponId, Pose)
 COMPONENT(CurrentWeapon, .Game = {.Number = 269, .Changed = 68, .Removed = 69}, .Key = 255, .InBackup = true)
 
-/// On the player: the template of its weapon of each type.
+/// Stands on a player, and has the template of the player's weapon of each type.
 struct WeaponInventory {
     std::map<EWeaponType, ObjectReference> Weapons;
 };

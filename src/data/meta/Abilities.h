@@ -14,14 +14,14 @@
 
 namespace Drovix::Abilities {
 
-/// On the player: the templates of its abilities.
+/// Stands on a player, and has the templates of the player's abilities.
 struct PlayerAbilities {
     std::vector<ObjectReference> Templates;
 };
 FIELDS(PlayerAbilities, Templates)
 COMPONENT(PlayerAbilities, .Game = {.Number = 99, .Changed = 624, .Removed = 625}, .Key = 67, .InBackup = true)
 
-/// On the ability: the player who has it.
+/// Stands on an ability and names the player who has it.
 struct PlayerAbility {
     uint32_t PlayerId = 0;
 };

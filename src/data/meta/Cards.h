@@ -67,14 +67,14 @@ struct CardsDeck {
 FIELDS(CardsDeck, PlayerId, Cards)
 COMPONENT(CardsDeck, .Game = {.Number = 207, .Changed = 53}, .Key = 85, .InBackup = true)
 
-/// On the player during a match, in the order in which they were chosen.
+/// Stands on a player during a match. The cards are in the order in which they were chosen.
 struct CardsEquipped {
     std::vector<EquippedCard> Cards;
 };
 FIELDS(CardsEquipped, Cards)
 COMPONENT(CardsEquipped, .Game = {.Number = 208, .Changed = 54, .Removed = 55}, .Key = 86, .InBackup = true)
 
-/// On the player during a match. The first card of the pile is offered next.
+/// Stands on a player during a match. The first card of the pile is offered next.
 struct ExplorationCards {
     std::vector<CardInstance> DrawPile;
     std::vector<CardInstance> DiscardPile;
@@ -117,7 +117,7 @@ struct CardEffects {
 FIELDS(CardEffects, EffectTemplates)
 COMPONENT(CardEffects, .Cards = {18})
 
-/// On an effect: its card.
+/// Stands on an effect and names its card.
 struct CardEffect {
     uint32_t CardId = 0;
 };

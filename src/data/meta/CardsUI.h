@@ -14,7 +14,7 @@ namespace Drovix::Cards {
 enum class ECollectionMenuTab : uint8_t { Deck = 0, Owned = 1, ToFind = 2 };
 VALUES(ECollectionMenuTab, Deck, Owned, ToFind)
 
-/// On the shop: the card just bought.
+/// Stands on the shop and names the card that was just bought.
 struct CardAdded {
     Text CardTemplateId;
 };
@@ -25,7 +25,7 @@ COMPONENT(CardAdded, .UI = {.Number = 40, .Changed = 2})
 
 namespace Drovix::Cards::UI {
 
-/// On a card: its pictures.
+/// Stands on a card and names its pictures.
 struct CardArt {
     SpriteReference LightCardSpriteRef;      ///< a finished picture in which nothing moves
     AssetReference DetailedCardMaterialRef;  ///< with all its effects

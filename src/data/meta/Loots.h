@@ -101,7 +101,7 @@ struct AdditionalLootTier {
 };
 FIELDS(AdditionalLootTier, LootTier, ExtraChance)
 
-/// On a player: its luck.
+/// Stands on a player, and has the player's luck.
 struct LootInfos {
     float Multiplier = 1;  ///< of the number of items
     std::vector<AdditionalLootTier> AdditionalLootTiers;
@@ -111,7 +111,7 @@ struct LootInfos {
 FIELDS(LootInfos, Multiplier, AdditionalLootTiers)
 COMPONENT(LootInfos, .Game = {.Number = 384, .Changed = 617}, .Key = 139, .InBackup = true)
 
-/// On a modifier: the LootInfos of its target just before.
+/// Stands on a modifier, and has the LootInfos that its target had just before.
 struct LootInfosBackup {
     Shared<LootInfos> Backup;
 };

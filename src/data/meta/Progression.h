@@ -23,7 +23,7 @@ struct UserProgression {
 FIELDS(UserProgression, UserID, Points, CurrentStep, ClaimedStep)
 COMPONENT(UserProgression, .Game = {.Number = 441, .Changed = 669, .Removed = 670}, .Key = 170, .InBackup = true)
 
-/// On the same entity: the progress before its last change.
+/// Stands on the same entity, and has the progress before its last change.
 struct PreviousUserProgression {
     int32_t Points = 0;
     int32_t CurrentStep = 0;

@@ -1,4 +1,4 @@
-// Components of every command: its target and its source. Also the two inputs that players send in every tick.
+// Components of every command: its target and its source; and the two inputs that players send in every tick.
 #pragma once
 #include <cstdint>
 #include <optional>

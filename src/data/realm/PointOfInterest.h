@@ -40,7 +40,7 @@ struct InPoIRange {
 FIELDS(InPoIRange, PoIId)
 COMPONENT(InPoIRange, .Game = {.Number = 431, .Changed = 603}, .Key = 165, .InBackup = true)
 
-/// On each entity that was made for a point of interest.
+/// Stands on each entity that was made for a point of interest.
 struct PoIRef {
     uint32_t PoIId = 0;
 };
@@ -109,7 +109,7 @@ COMPONENT(PoIConfigComponent, .Config = {38}, .IsUnique = true)
 
 namespace Drovix::PointOfInterest::UI {
 
-/// On the landmark that stands for the point of interest on the map.
+/// Stands on the landmark that shows the point of interest on the map.
 struct PoiWorldPoint {
     Text PoIGdId;
 };

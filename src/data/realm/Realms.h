@@ -106,7 +106,7 @@ struct ExplorationTile {};
 FIELDS(ExplorationTile)
 COMPONENT(ExplorationTile, .Game = {445}, .Key = 171, .InBackup = true)
 
-/// On the realm: the server has made the entities of these tiles.
+/// Stands on the realm once the server has made the entities of these tiles.
 struct GridTilesLoaded {};
 FIELDS(GridTilesLoaded)
 COMPONENT(GridTilesLoaded, .Game = {451}, .InBackup = true)

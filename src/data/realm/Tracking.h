@@ -66,7 +66,7 @@ struct HideWorldPoint {};
 FIELDS(HideWorldPoint)
 COMPONENT(HideWorldPoint, .Game = {519}, .InBackup = true)
 
-/// On the map that a player holds in the hands.
+/// Stands on the map that a player holds in the hands.
 struct Map {};
 FIELDS(Map)
 COMPONENT(Map, .Game = {526}, .Key = 366, .InBackup = true)

@@ -21,12 +21,12 @@ struct Predicted {
 FIELDS(Predicted, PlayerId)
 COMPONENT(Predicted, .Game = {398}, .Key = 309, .InBackup = true)
 
-/// Inside a delta: the entity left the client's view.
+/// Says in a delta that the entity has left the client's view.
 struct NotInSnapshot {};
 FIELDS(NotInSnapshot)
 COMPONENT(NotInSnapshot, .Game = {397}, .Key = 308, .InBackup = true)
 
-/// Inside a delta: the components that the entity has lost.
+/// Says in a delta which components the entity has lost.
 struct RemovedComponents {
     Set<int32_t> Indices;
 };

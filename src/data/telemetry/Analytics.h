@@ -9,7 +9,7 @@
 
 namespace Drovix::Analytics {
 
-/// On a player: the id of this visit to the world. All reports about the visit carry it.
+/// Stands on a player, and has the id of this visit to the world. All reports about the visit carry it.
 struct SessionId {
     int64_t Value = 0;  ///< when it began, in milliseconds since 1970
 };

@@ -29,7 +29,7 @@ struct EmoteLocalizedString {
 };
 FIELDS(EmoteLocalizedString, LocalizedString)
 
-/// On a player: the phrase in the bubble overhead.
+/// Stands on a player, and has the phrase in the bubble overhead.
 struct ActiveCommunemote {
     Communication::Communemote Communemote;
     uint32_t EndTick = 0;

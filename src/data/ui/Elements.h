@@ -25,7 +25,7 @@ struct UIRoot {};
 FIELDS(UIRoot)
 COMPONENT(UIRoot, .UI = {198}, .IsUnique = true)
 
-/// On the entity that holds all elements of a layer. Each layer has one.
+/// Stands on the entity that holds all elements of a layer. Each layer has one.
 struct UIGroup {
     EUIGroup Group = EUIGroup::Background;
 };

@@ -29,7 +29,8 @@ struct HintsOverlay {};
 FIELDS(HintsOverlay)
 COMPONENT(HintsOverlay, .UI = {169}, .IsUnique = true)
 
-/// On the overlay: the hint on screen. On an entity with a timer: the hint that waits for it, without its text.
+/// Stands on the overlay and is the hint on screen. It also stands on an entity with a timer: such a hint waits until
+/// the timer has finished, and has no text yet.
 struct Hint {
     EHintType HintType = EHintType::None;
     LocalizedString Text;
@@ -37,12 +38,12 @@ struct Hint {
 FIELDS(Hint, HintType, Text)
 COMPONENT(Hint, .UI = {.Number = 159, .Changed = 216, .Removed = 217})
 
-/// On the overlay: the player has acknowledged the hint on screen.
+/// Stands on the overlay when the player has acknowledged the hint on screen.
 struct HintChecked {};
 FIELDS(HintChecked)
 COMPONENT(HintChecked, .UI = {.Number = 160, .Changed = 213})
 
-/// On the element that the hint on screen is about: an arrow points at it.
+/// Stands on the element that the hint on screen is about. An arrow points at it.
 struct HintHighlighted {
     EHintType HintType = EHintType::None;
 };

@@ -69,7 +69,7 @@ struct HudMaskComponent {
 FIELDS(HudMaskComponent, Value)
 COMPONENT(HudMaskComponent, .UI = {171}, .IsUnique = true)
 
-/// On menus and overlays: no pins while they are visible.
+/// Stands on menus and overlays that hide all pins while they are visible.
 struct HidePinOverlay {};
 FIELDS(HidePinOverlay)
 COMPONENT(HidePinOverlay, .UI = {157})

@@ -76,7 +76,7 @@ struct SocialMenu {};
 FIELDS(SocialMenu)
 COMPONENT(SocialMenu, .UI = {.Number = 75, .Changed = 260}, .IsUnique = true)
 
-/// On a player: the shop button has a badge.
+/// Stands on a player whose shop button has a badge.
 struct NewCardsInShop {};
 FIELDS(NewCardsInShop)
 COMPONENT(NewCardsInShop, .Game = {367}, .InBackup = true)

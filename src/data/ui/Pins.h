@@ -32,7 +32,7 @@ struct PinSpawner {
 FIELDS(PinSpawner, PinTemplate)
 COMPONENT(PinSpawner, .Game = {421}, .Key = 4, .InBackup = true)
 
-/// On the pin of such a place.
+/// Stands on the pin of such a place.
 struct PinSpawned {
     uint32_t SpawningEntityID = 0;
 };

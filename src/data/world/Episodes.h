@@ -60,7 +60,7 @@ struct EpisodeResultsCinematic {};
 FIELDS(EpisodeResultsCinematic)
 COMPONENT(EpisodeResultsCinematic, .Game = {331}, .Key = 109, .InBackup = true)
 
-/// On the zone of the headquarters.
+/// Stands on the zone of the headquarters.
 struct HQ {};
 FIELDS(HQ)
 COMPONENT(HQ, .Game = {333}, .Key = 36, .IsUnique = true, .InBackup = true)
@@ -73,7 +73,7 @@ struct InHQ {};
 FIELDS(InHQ)
 COMPONENT(InHQ, .Game = {.Number = 336, .Changed = 601, .Removed = 602}, .Key = 32, .InBackup = true)
 
-/// On the players of the running episode, and on teams with such a player.
+/// Stands on the players of the running episode, and on teams with such a player.
 struct InExploration {};
 FIELDS(InExploration)
 COMPONENT(InExploration, .Game = {335}, .World = {5}, .Key = 111, .InBackup = true, .IsShared = true)
@@ -136,7 +136,7 @@ struct EpisodeResultsOverlay {};
 FIELDS(EpisodeResultsOverlay)
 COMPONENT(EpisodeResultsOverlay, .UI = {68}, .IsUnique = true)
 
-/// On the entity that changes the HUD while the local player is in the headquarters.
+/// Stands on the entity that changes the HUD while the local player is in the headquarters.
 struct HQHudMaskModifier {};
 FIELDS(HQHudMaskModifier)
 COMPONENT(HQHudMaskModifier, .UI = {69}, .IsUnique = true)

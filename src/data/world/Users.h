@@ -20,14 +20,14 @@ COMPONENT(UserRef, .Analytics = {.Number = 114, .Changed = 2, .Removed = 3},
           .UI = {.Number = 202, .Changed = 272, .Removed = 273}, .World = {.Number = 21, .Changed = 33, .Removed = 34},
           .Key = 199, .InBackup = true, .IsShared = true)
 
-/// On the connection of a client that has logged in: its user.
+/// Stands on the connection of a client that has logged in, and names its user.
 struct UniqueUserRef {
     Text UserID;
 };
 FIELDS(UniqueUserRef, UserID)
 COMPONENT(UniqueUserRef, .Network = {57})
 
-/// On the record of the user who is signed in here.
+/// Stands on the record of the user who is signed in here.
 struct LocalUser {};
 FIELDS(LocalUser)
 COMPONENT(LocalUser, .DB = {21}, .IsUnique = true)

@@ -71,15 +71,15 @@ struct DestroyedLocally {
 FIELDS(DestroyedLocally, DestroyedEntitiesData)
 COMPONENT(DestroyedLocally, .Game = {718}, .IsUnique = true, .InBackup = true)
 
-/// On both entities of a player: how often the servers of the world have changed the player. It tells a restarted
-/// server whether its backup or the shared state is newer.
+/// Stands on both entities of a player, and counts how often the servers of the world have changed the player. It tells
+/// a restarted server whether its backup or the shared state is newer.
 struct WorldRevision {
     uint32_t Number = 0;
 };
 FIELDS(WorldRevision, Number)
 COMPONENT(WorldRevision, .Game = {716}, .World = {35}, .InBackup = true, .IsShared = true)
 
-/// On the Game entity of a player whom the shared state has. If it no longer has the player when this server is
+/// Stands on the Game entity of a player whom the shared state has. If it no longer has the player when this server is
 /// restarted, the player has left the world after the backup.
 struct InSharedState {};
 FIELDS(InSharedState)
@@ -101,8 +101,8 @@ struct WorldComponentsModified {
 FIELDS(WorldComponentsModified, ChangedComponents)
 COMPONENT(WorldComponentsModified, .Game = {563}, .InBackup = true)
 
-/// On the Game entity of a player: the components that have changed here since the player came to this server. Bit n
-/// stands for component n of the World context.
+/// Stands on the Game entity of a player, and has the components that have changed here since the player came to this
+/// server. Bit n stands for component n of the World context.
 struct ChangedSinceArrival {
     uint64_t ChangedComponents = 0;
 };

@@ -70,8 +70,8 @@ private:
 };
 
 /// A relay passes the inputs of its clients on, but only to the server. It writes the client's id into them as the
-/// relay itself knows it. It holds them to their contract as far as it can: who has logged in, and which tick it is,
-/// only the server knows.
+/// relay itself knows it. It holds them to their contract as far as it can: only the server knows who has logged in,
+/// and which tick it is.
 class InputForwarder final : public AInputPlugin {
 public:
     explicit InputForwarder(Contexts& p_role) : AInputPlugin(p_role), m_flows(p_role) {}

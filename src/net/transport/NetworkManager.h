@@ -67,7 +67,7 @@ public:
     bool IsUdpOpen() const { return m_provider->IsUdpOpen(); }
     EClientType ClientType() const { return m_provider->ClientType(); }
 
-    /// Also after the connection was lost.
+    /// Stays true after the connection was lost.
     bool WasConnected() const { return m_wasConnected; }
     bool ConnectionFailed() const { return m_clientConnectionError.has_value(); }
     const std::optional<ClientConnectionError>& GetClientConnectionError() const { return m_clientConnectionError; }
