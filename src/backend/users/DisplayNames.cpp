@@ -46,7 +46,7 @@ struct SetUserDisplayNameHandler : CommandHandler<SetUserDisplayName, {.NeedComm
     void Handle(const SetUserDisplayName& p_rename, const Command& p_command) override {
         const UserRef* user = p_command.Target().TryGet<UserRef>();
         if (!user || IsEmpty(user->UserID)) return;
-        if (IsClient()) return m_routines.Start(ReadBack(*user->UserID, p_rename.DisplayName));
+        if (IsClient()) return m_readBack.Start(ReadBack(*user->UserID, p_rename.DisplayName));
         const auto fault = CheckDisplayName(View(p_rename.DisplayName), Config().Unique<DB::BackendConfigComponent>());
         if (fault != ENameFault::None)
             return JDebug::LogWarning("Refused the new name of " + *user->UserID + ": " + std::string(NameOf(fault)));
@@ -66,7 +66,7 @@ private:
         }
     }
 
-    Engine::Routines m_routines;
+    Engine::RunningRoutine m_readBack;  // of the last name: nobody waits for an earlier one
 };
 
 }
