@@ -16,6 +16,7 @@ inline std::string NormalizedName(std::string_view p_typed) {
     std::u32string name = Engine::DecodeUtf8(p_typed);
     std::erase_if(name, IsInvisible);
     for (size_t i = 1; i < name.size(); ++i) name[i] = Engine::LowerCase(name[i]);
+    if (name.ends_with(U'σ')) name.back() = U'ς';  // Greek has another small sigma for the end of a word
     return Engine::EncodeUtf8(name);
 }
 

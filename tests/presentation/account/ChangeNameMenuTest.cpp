@@ -2,6 +2,7 @@
 #include "data/cinematics/Cinematics.h"
 #include "data/ui/Menus.h"
 #include "engine/ui/controls/TextField.h"
+#include "presentation/account/TypedNames.h"
 #include "tests/backend/TestUser.h"
 #include "tests/presentation/body/TestDesk.h"
 
@@ -9,6 +10,10 @@ namespace Drovix::Players::UI {
 namespace {
 
 using ChangeNameMenuTest = TestDesk;
+
+TEST(TypedNames, GreekOnesEndWithTheRightSigma) {
+    for (const char* typed : {"Νίκος", "ΝΊΚΟΣ"}) EXPECT_EQ(Users::UI::NormalizedName(typed), "Νίκος");
+}
 
 TEST_F(ChangeNameMenuTest, AForcedRenameChecksTheNameAndClosesWhenTheRecordHasIt) {
     for (int i = 0; i < 2; ++i) CreateInput<Inputs::OpenChangeNameMenu>(Client);
