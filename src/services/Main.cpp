@@ -175,15 +175,20 @@ void ServeUntilSignal(const CommandLine& p_line) {
     Engine::WriteLog(Engine::ELogLevel::Information, "Stopping");
 }
 
+/// For commands that may run beside the services. After an update, those may still be the old ones, which can't use
+/// upgraded tables.
+Store OpenBesideServices(const CommandLine& p_line) {
+    Settings settings = SettingsOf(p_line);
+    settings.UpgradesDatabase = false;
+    return Store(std::move(settings));
+}
+
 /// For commands about players who are there already. In a new folder they would find nobody, as if all were well.
 Store OpenKnown(const CommandLine& p_line) {
     if (!exists(p_line.Data / "services.db"))
         throw std::runtime_error("No services have run with the folder " + p_line.Data.string() +
                                  ": name theirs with --data=FOLDER, or run this as their user");
-    // After an update, the old services may still run, and they don't know the new tables.
-    Settings settings = SettingsOf(p_line);
-    settings.UpgradesDatabase = false;
-    return Store(std::move(settings));
+    return OpenBesideServices(p_line);
 }
 
 /// A command that only reads.
@@ -239,7 +244,7 @@ bool Run(const CommandLine& p_line) {
         Grant(store, words[1], words[2]);
         std::printf("%s has the level %s from the next connection on\n", words[1].c_str(), words[2].c_str());
     } else if (words.size() == 2 && words[0] == "player") {
-        Store store(SettingsOf(p_line));
+        Store store = OpenBesideServices(p_line);
         std::puts(PlayerAccount(store, words[1]).Email.c_str());
     } else if (words.size() == 1 && words[0] == "end-matches") {
         Store store(SettingsOf(p_line));
