@@ -85,6 +85,7 @@ TEST_F(Upgrade, LosesNothingOfVersion3) {
     EXPECT_EQ(bo.SignIn["user_created"], false);
     EXPECT_EQ(m_server.Try("user.v1.Users/SetDisplayName", {{"user_id", bo.Id}, {"display_name", "aNNIE"}}),
               AlreadyExists);
+    m_services.Stop();  // otherwise, they might just be writing
     RunSql(m_services.Folder() / "services.db", "PRAGMA integrity_check; DELETE FROM users WHERE name = 'Annie'");
 }
 
