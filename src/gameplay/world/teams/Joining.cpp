@@ -167,7 +167,7 @@ struct RefuseJoinTeamRequestHandler : ATeamHandler<RefuseJoinTeamRequest> {
 };
 
 struct PendingJoinTeamRequestTimerOut : DrovSystem {
-    static constexpr auto Whom = AllOf<PendingJoinTeamRequest, Times::TimerFinished>();
+    static constexpr auto Whom = AllOf<PendingJoinTeamRequest, Times::TimerFinished>().NoneOf<Destroyed>();
     void Update(GameEntity& p_request) {
         p_request.Set<Destroyed>(true);
         const GameEntity* player = Game().Find<Indices::Id>(p_request.Get<PendingJoinTeamRequest>().PlayerId);
