@@ -190,7 +190,7 @@ private:
             connection = p_applicant.Connection.Get();
             if (!connection || Network().Find<Indices::UniqueUserRef>(user)) co_return;
         }
-        // The services have confirmed the proof. So its key is the user's, and not that of a peer between.
+        // The services have confirmed the proof. So its key is the user's, and not that of a peer who has passed it on.
         const auto proof = Engine::LoginProof::Read(p_applicant.Signature);
         const auto seal = Role().State<Engine::ServerSeal>().KeyOf(proof->PublicKey, proof->Question);
         if (!seal) co_return;
