@@ -1,5 +1,5 @@
-// On a modifier: the component that it changes, as it was just before. Values on entities never change, so the instance
-// itself is kept.
+// Components that stand on a modifier, and have the component that it changes, as it was just before. Values on
+// entities never change, so the instance itself is kept.
 #pragma once
 #include "data/combat/AttackGate.h"
 #include "data/combat/Damage.h"

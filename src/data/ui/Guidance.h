@@ -50,7 +50,7 @@ struct HintHighlighted {
 FIELDS(HintHighlighted, HintType)
 COMPONENT(HintHighlighted, .UI = {.Number = 161, .Changed = 214, .Removed = 215})
 
-// On the overlay: this hint was shown in this run of the program. Each hint is shown only once.
+// These stand on the overlay when the hint was shown in this run of the program. Each hint is shown only once.
 struct HintShownActivateMicrophone {};
 FIELDS(HintShownActivateMicrophone)
 COMPONENT(HintShownActivateMicrophone, .UI = {162})

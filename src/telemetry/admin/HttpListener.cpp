@@ -22,7 +22,7 @@ namespace {
 constexpr size_t MAX_CONNECTIONS = 32, MAX_REQUEST_BYTES = 8 * 1024;
 constexpr int CALLS_IN_A_ROW = 64;
 constexpr double SECONDS_TO_ASK = 2, SECONDS_TO_ANSWER = 5, SECONDS_TO_HANG_UP = 1;
-/// On the server's own machine: the main thread may be busy, and a snapshot of the heap large.
+/// The time for callers on the server's own machine: the main thread may be busy, and a snapshot of the heap large.
 constexpr double SECONDS_TO_ANSWER_OPERATOR = 60;
 /// The most for one address. This machine has no limit.
 constexpr Pace CALLS = {50, 10};

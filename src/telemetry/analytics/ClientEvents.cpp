@@ -248,7 +248,7 @@ namespace Drovix::Analytics {
 using namespace Events;
 using Users::UI::OnboardingStep;
 
-/// On the client that shows the object.
+/// Reports from the client that shows the object.
 template <class TEvent>
 static void ReportFrom(const Engine::Object& p_object, TEvent p_event = {}) {
     if (Contexts* client = Views::RoleBehind(p_object)) Report(*client, std::move(p_event));
