@@ -132,10 +132,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     }
 
     /// Several friends may lie in the same direction. Only the nearest is shown then.
-    bool HasRoomAtEdge() {
-        const Drovix::UI::ShownNames::Name own{this, DistanceToPlayer(), m_userPlace->WorldRect()};
-        return m_names.HaveRoomFor(own) && m_names.Admit(own);
-    }
+    bool HasRoomAtEdge() { return m_names.MayShow({this, DistanceToPlayer(), m_userPlace->WorldRect()}); }
 
     void OnChanged(UIEntity& p_pin, const PinStickingVisibility&) override {
         const GameEntity* fallen = Game().Find<Indices::Id>(p_pin.GetOrDefault<GameEntityRef>().EntityId);

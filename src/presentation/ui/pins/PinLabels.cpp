@@ -14,7 +14,6 @@
 #include "data/realm/Tracking.h"
 #include "data/ui/Elements.h"
 #include "data/world/Episodes.h"
-#include "engine/Loop.h"
 #include "engine/input/Screen.h"
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Label.h"
@@ -154,7 +153,7 @@ class PinBeforeNamesView final : public PinViewOf<> {
         const Rect pin = m_rect->WorldRect();  // its sides are empty
         const Rect area = RectAt({pin.X + pin.Width / 4, pin.Y}, {pin.Width / 2, pin.Height});
         const UI::ShownNames::Name own{this, BEFORE_ALL_NAMES + to->Distance, area};
-        m_sign->SetAlpha(m_names.HaveRoomFor(own) && m_names.Admit(own) ? 1 : 0);
+        m_sign->SetAlpha(m_names.MayShow(own) ? 1 : 0);
     }
 
     UI::NamesBeside m_names{*this};
@@ -185,7 +184,7 @@ class PinDistanceLabelView final : public PinViewOf<DistanceToLocalPlayer> {
         const Vector3 place = m_distance->Owner().WorldPosition();
         const Vector2 size = Vector2{60, 24} * m_distance->Owner().WorldScale().X;
         const UI::ShownNames::Name own{this, to->Distance, RectAt(Vector2{place.X, place.Y} - size / 2, size)};
-        m_distance->SetEnabled(m_distance->Owner().IsActiveInScene() && m_names.HaveRoomFor(own) && m_names.Admit(own));
+        m_distance->SetEnabled(m_distance->Owner().IsActiveInScene() && m_names.MayShow(own));
     }
 
     Part<Label> m_distance{*this, "Distance"};

@@ -82,6 +82,8 @@ public:
         (*this)->Add(p_name);
         return (*this)->HasPlace(p_name);
     }
+    /// Does both. Call it in each frame: the name may be visible while it is true.
+    bool MayShow(const ShownNames::Name& p_name) { return HaveRoomFor(p_name) && Admit(p_name); }
 
 private:
     const Engine::Component& m_view;
