@@ -51,7 +51,7 @@ void DrawList::Begin(const Viewpoint& p_view, const Matrix4& p_projection, bool 
     m_view = p_view;
     m_isForShadows = p_isForShadows;
     m_frustum = Frustum(p_projection);
-    m_casting = p_isForShadows ? Frustum(p_view.WorldToClip).ReachedBy(DepthOf(p_projection)) : m_frustum;
+    if (p_isForShadows) m_casting = Frustum(p_view.WorldToClip).ReachedBy(DepthOf(p_projection));
     const float halfHeight = camera.OrthographicSize > 0 ? 0 : std::tan(camera.FieldOfView * DEGREES_TO_RADIANS / 2);
     const float bias = std::max(Quality().DetailBias, 0.01f);
     const float unseen = UNSEEN_PIXELS * 2 * halfHeight / (Screen::Height() * Quality().RenderScale);
