@@ -48,10 +48,11 @@ bool AvatarView::IsInTheWay() const {
 }
 
 void AvatarView::OnUpdate() {
-    if (m_renderer && IsLinked() && IsInTheWay() != m_isOffStage)
+    if (!m_renderer) return;
+    if (IsLinked() && IsInTheWay() != m_isOffStage)
         m_renderer->Owner().SetActive(std::exchange(m_isOffStage, !m_isOffStage));
-    if (m_renderer && IsFirstPerson()) FollowCamera();
-    if (!m_renderer || !IsLinked() || IsFirstPerson()) return;
+    if (IsFirstPerson()) return FollowCamera();
+    if (!IsLinked()) return;
     const float pause = m_nearEye.Update(Role(), Entity(), Owner().WorldPosition(), m_renderer->BodyInstance());
     // The own avatar may get its eyes back in any frame, and then follows the camera.
     if (!Entity().Is<Players::LocalPlayer>()) Engine::PauseUpdates(pause);
