@@ -1,5 +1,4 @@
-// Panels with the texts of a sequence: speech, the objective, the team, free text, and the names over its
-// characters.
+// Panels with the texts of a sequence: speech, the objective, the team, free text, and the names over its characters.
 #include "core/components/Components.h"
 #include "core/localization/LocalizedText.h"
 #include "core/views/Listed.h"
