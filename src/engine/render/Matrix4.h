@@ -56,7 +56,7 @@ public:
         return true;
     }
 
-    /// The part of the world from which that way leads into this one: all that can cast a shadow into a picture.
+    /// All places from which a shadow as long as p_way reaches this part of the world.
     Frustum ReachedBy(Vector3 p_way) const;
 
 private:

@@ -69,25 +69,31 @@ public:
     }
 
     /// In a crowd, names meet all the time. So that they don't blink, a name that had to make way has no room until it
-    /// could have come back for half a second.
+    /// could have come back for a second.
     bool HaveRoomFor(const ShownNames::Name& p_name) {
-        constexpr double SECONDS_TO_RETURN = 0.5;
         const double now = Engine::GameTime();
-        if (!(*this)->HasRoomFor(p_name)) m_returnsAt = now + SECONDS_TO_RETURN;
+        if (!(*this)->HasRoomFor(p_name)) m_returnsAt = now + CALM_SECONDS;
         return now >= m_returnsAt;
     }
     /// Call it in each frame for a name that has room. It is true from the second one on, when the others have made
-    /// way: only then the name may be visible.
-    bool Admit(const ShownNames::Name& p_name) {
+    /// way: only then the name may be visible. In its first second, a name makes way for no other that comes later.
+    bool Admit(ShownNames::Name p_name) {
+        constexpr double NEWEST_FIRST = 100;  // metres
+        const double now = Engine::GameTime();
+        const bool hasPlace = (*this)->HasPlace(p_name);
+        if (!hasPlace) m_cameAt = now;
+        if (now < m_cameAt + CALM_SECONDS) p_name.Rank -= NEWEST_FIRST;
         (*this)->Add(p_name);
-        return (*this)->HasPlace(p_name);
+        return hasPlace;
     }
     /// Does both. Call it in each frame: the name may be visible while it is true.
     bool MayShow(const ShownNames::Name& p_name) { return HaveRoomFor(p_name) && Admit(p_name); }
 
 private:
+    static constexpr double CALM_SECONDS = 1;
+
     const Engine::Component& m_view;
-    double m_returnsAt = 0;
+    double m_cameAt = 0, m_returnsAt = 0;
     Engine::Ref<ShownNames> m_names;
 };
 

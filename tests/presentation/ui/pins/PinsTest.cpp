@@ -150,7 +150,7 @@ TEST_F(PinsOnScreen, OfNamesThatWouldLieOnEachOtherTheNearestShows) {
     }
     EXPECT_TRUE(Shows("Ann"));
     Move(bo, {4, 2, 8});
-    Match.RunTicks(20);
+    Match.RunTicks(35);
     EXPECT_TRUE(Shows("Bo"));
 }
 
@@ -286,8 +286,10 @@ TEST_F(PinsOnScreen, ANameDoesNotBlinkWhenOthersPassInFrontOfIt) {
         Move(passing, {tick % 10 < 5 ? 0.f : 4.f, 1, 8}, 1);
         EXPECT_TRUE(tick < 2 || !name.IsActive()) << tick;
     }
-    Match.RunTicks(20);
+    Match.RunTicks(35);
     EXPECT_TRUE(name.IsActive());
+    Move(passing, {0, 1, 8}, 5);
+    EXPECT_TRUE(name.IsActive()) << "it has only just come back";
 }
 
 TEST_F(PinsOnScreen, NamesOfFriendAndFoeHaveSignsOfDifferentShape) {
