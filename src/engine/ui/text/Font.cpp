@@ -19,9 +19,12 @@ constexpr const char* FALLBACK = "DejaVuSans-Bold";
 constexpr float FAR = 1e9f;
 
 std::string FileOf(const std::string& p_name) {
+    // Without this, the first folder that only root may read would end the search.
+    constexpr auto READABLE_ONES = std::filesystem::directory_options::skip_permission_denied;
     for (const char* folder : {"/usr/share/fonts", "/usr/local/share/fonts"}) {
         std::error_code error;
-        for (std::filesystem::recursive_directory_iterator file(folder, error), end; file != end; file.increment(error))
+        std::filesystem::recursive_directory_iterator file(folder, READABLE_ONES, error);
+        for (std::filesystem::recursive_directory_iterator end; file != end; file.increment(error))
             if (file->path().stem() == p_name &&
                 (file->path().extension() == ".ttf" || file->path().extension() == ".otf"))
                 return file->path();
