@@ -2,6 +2,8 @@
 
 #include <SDL2/SDL.h>
 
+#include <algorithm>
+
 #include "engine/devices/XServer.h"
 #include "engine/input/Feed.h"
 #include "engine/input/Input.h"
@@ -66,7 +68,17 @@ EKey KeyOfButton(uint8_t p_button) {
     return p_button == SDL_BUTTON_MIDDLE ? EKey::MouseMiddle : EKey::None;
 }
 
+/// SDL lets go of all keys right before it tells that the focus is lost.
+bool IsFocusGoing() {
+    SDL_Event next[16];
+    const int count = SDL_PeepEvents(next, std::size(next), SDL_PEEKEVENT, SDL_WINDOWEVENT, SDL_WINDOWEVENT);
+    return std::any_of(next, next + std::max(count, 0),
+                       [](const SDL_Event& p_event) { return p_event.window.event == SDL_WINDOWEVENT_FOCUS_LOST; });
+}
+
 void FeedKey(const SDL_KeyboardEvent& p_event) {
+    // Nobody has let go of the key: the wheel of emotes must not take that for a choice. The loss of the focus ends it.
+    if (p_event.type == SDL_KEYUP && IsFocusGoing()) return;
     const EKey key = KeyOf(p_event.keysym);
     p_event.type == SDL_KEYDOWN ? Engine::Feed::Press(key, LetterOf(p_event.keysym.sym)) : Engine::Feed::Release(key);
 }

@@ -63,6 +63,20 @@ TEST_F(WindowInputTest, ALetterIsAPlaceAndAShortcutIsWhatTheKeyWrites) {
     }
 }
 
+TEST_F(WindowInputTest, AKeyThatSdlLetsGoBecauseTheFocusGoesIsStillHeld) {
+    SDL_Event key{.key = {.type = SDL_KEYDOWN, .keysym = {.scancode = SDL_SCANCODE_C, .sym = SDLK_c}}};
+    WindowInput::Feed(*window, key);
+    key.type = SDL_KEYUP;
+    SDL_Event lost{.window = {.type = SDL_WINDOWEVENT, .event = SDL_WINDOWEVENT_FOCUS_LOST}};
+    ASSERT_EQ(SDL_PushEvent(&lost), 1);
+    WindowInput::Feed(*window, key);
+    EXPECT_TRUE(Input::IsHeld(EKey::C));
+
+    SDL_FlushEvent(SDL_WINDOWEVENT);
+    WindowInput::Feed(*window, key);
+    EXPECT_FALSE(Input::IsHeld(EKey::C));
+}
+
 TEST_F(WindowInputTest, AHandTurnsThePlayerEquallyFarOnEveryDisplay) {
     for (const int pixelsPerPoint : {1, 2}) {
         Feed::Reset();
