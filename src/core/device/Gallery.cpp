@@ -27,10 +27,13 @@ static void Write(const Engine::Pixels& p_picture, const std::filesystem::path& 
         const auto name = p_album / (p_name + (taken > 0 ? "-" + std::to_string(taken) : "") + ".png");
         FILE* file = std::fopen(name.c_str(), "wbx");
         if (!file && errno == EEXIST) continue;
+        const bool isMade = file != nullptr;
         const bool isWritten = file && std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
         if (!file || std::fclose(file) != 0 || !isWritten) {
             JDebug::LogError("Cannot save " + name.string() + ": " + std::strerror(errno));
             s_hasFailed = true;
+            // The disk may be full, and no program could open this part of a picture.
+            if (isMade) std::remove(name.c_str());
         }
         return;
     }
