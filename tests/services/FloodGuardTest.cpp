@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <fstream>
 #include <list>
 #include <mutex>
 #include <set>
@@ -129,8 +130,10 @@ TEST(FloodGuard, LeavesThisMachineAndOtherPortsAlone) {
 
 /// If it didn't, it would take a game server that calls all the time for one that never calls, and cut it off.
 TEST_F(ServicesTest, TheGuardKnowsCallersByTheNamesThatGrpcGivesThem) {
+    char byte;
     for (const char* address : {"127.0.0.1", "[::1]"}) {
-        if (*address == '[' && !std::filesystem::exists("/proc/net/if_inet6")) continue;  // no IPv6 here
+        // Without IPv6 there is no such file, or an empty one where it was only switched off, as in many containers.
+        if (*address == '[' && !std::ifstream("/proc/net/if_inet6").get(byte)) continue;
         std::set<std::string> calling, connected;
         std::mutex mutex;
         const auto noteIn = [&mutex](std::set<std::string>& p_names) {
