@@ -3,6 +3,7 @@
 // is full, or it finds a backup of another version of the game. Each time the backup must be whole, and have every
 // player, team and landmark of the one before. The last line is JSON.
 #include <signal.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -80,6 +81,7 @@ private:
     void Start(EEnd p_end) {
         const pid_t server = fork();
         if (server == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGKILL);  // it would run for ever
             if (!std::freopen(m_log.c_str(), "w", stdout) || dup2(STDOUT_FILENO, STDERR_FILENO) < 0) _exit(2);
             setenv("TMPDIR", m_remains.c_str(), 1);
             execl("/proc/self/exe", "years", "--live", m_backup.c_str(),
