@@ -8,9 +8,11 @@
 //     FIRST=122 SEEDS=1 STORY=1 build/gameplay_ai_bench --benchmark_filter=Balance    # one of many matches, again
 //     MINUTES=3 NEWCOMER=1 build/gameplay_ai_bench --benchmark_filter=Balance    # only the first minutes of a newcomer
 #include <benchmark/benchmark.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <numeric>
 #include <thread>
 
@@ -301,6 +303,7 @@ std::vector<Outcome> PlayAll(int32_t p_matches, int32_t p_jobs) {
     for (int32_t seed = first, running = 0; std::ssize(outcomes) < p_matches;) {
         if (seed < first + p_matches && running < p_jobs) {
             if (fork() == 0) {
+                prctl(PR_SET_PDEATHSIG, SIGKILL);  // nobody would read its result
                 const Outcome outcome = PlayedBy(seed);
                 _exit(write(pipe[1], &outcome, sizeof(outcome)) != sizeof(outcome));
             }
