@@ -78,7 +78,9 @@ class Program : public testing::Test {
 protected:
     Process Start(std::vector<std::string> p_arguments) {
         const path program = std::filesystem::read_symlink("/proc/self/exe").replace_filename("marrowvale-services");
-        p_arguments.insert(p_arguments.begin(), {program, "--data=" + m_folder.string(), "--content=content"});
+        // Services must not outlive a test program that a sanitizer has ended.
+        p_arguments.insert(p_arguments.begin(), {"setpriv", "--pdeathsig", "KILL", program,
+                                                 "--data=" + m_folder.string(), "--content=content"});
         return Process(std::move(p_arguments));
     }
     Credential Read(const std::string& p_name) {
