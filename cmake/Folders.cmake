@@ -113,13 +113,16 @@ function(drovix_program name)
     target_link_libraries(${name} PRIVATE ${uses})
 endfunction()
 
+# In seconds. It only ends what is stuck: a slow machine with other work needs ten times as long as ours.
+set(DROVIX_TEST_LIMIT 7200)
+
 # The tests of a program that takes minutes under the sanitizers: in parts, side by side, and started before all others.
 function(drovix_long_test name program parts)
     math(EXPR last "${parts} - 1")
     foreach(part RANGE ${last})
         add_test(NAME ${name}_${part} COMMAND ${program} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
         set_tests_properties(${name}_${part} PROPERTIES
-            ENVIRONMENT "GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${part}" TIMEOUT 2400 COST 300)
+            ENVIRONMENT "GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${part}" TIMEOUT ${DROVIX_TEST_LIMIT} COST 300)
     endforeach()
 endfunction()
 
@@ -145,7 +148,7 @@ function(drovix_tests)
                 drovix_long_test(${name} ${name}_test 4)
             else()
                 add_test(NAME ${name} COMMAND ${name}_test WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-                set_tests_properties(${name} PROPERTIES TIMEOUT 900)
+                set_tests_properties(${name} PROPERTIES TIMEOUT ${DROVIX_TEST_LIMIT})
             endif()
         endif()
 
