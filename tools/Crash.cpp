@@ -3,7 +3,8 @@
 // 15 seconds, and what was paid meanwhile must be there in the end, once. With --split there is no relay, and matches
 // have a server of their own. With --travel the players are thin, and go from the hub into matches and back, while each
 // minute a process is killed: nobody may be without a game for 15 seconds, nobody may be stuck, and no log may repeat
-// an error. The last line is JSON.
+// an error. On a busy machine, --busy gives them two minutes, and nobody may stay away in the end. The last line is
+// JSON.
 #include <cstdio>
 
 #include "backend/api/Meta.h"
@@ -16,23 +17,25 @@
 namespace Drovix::Crowd {
 namespace {
 
-constexpr const char* USAGE = "crash --kills N [--players N] [--split | --travel [--minute SECONDS]]\n";
-constexpr double PATIENCE_SECONDS = 15;
+constexpr const char* USAGE = "crash --kills N [--players N] [--split | --travel [--minute SECONDS]] [--busy]\n";
 
 struct Options {
     int Kills = 0;
     int Players = 4;
     bool IsSplit = false;
     bool IsTravel = false;
+    bool IsBusy = false;
     int SecondsOfMinute = 60;  ///< of a travel; also how long a match lasts
+
+    double Patience() const { return IsBusy ? 120 : 15; }
 };
 
 std::optional<Options> Parse(const std::vector<std::string_view>& p_words) {
     Options options;
     for (auto word = p_words.begin(); word != p_words.end();) {
         const std::string_view name = *word++;
-        if (name == "--split" || name == "--travel") {
-            (name == "--split" ? options.IsSplit : options.IsTravel) = true;
+        if (name == "--split" || name == "--travel" || name == "--busy") {
+            (name == "--split" ? options.IsSplit : name == "--travel" ? options.IsTravel : options.IsBusy) = true;
             continue;
         }
         int* const number = name == "--kills"     ? &options.Kills
@@ -122,8 +125,11 @@ void Travel(const Options& p_options, const std::filesystem::path& p_folder) {
     Travellers players(p_folder, p_options.Players);
     world.Start();
     players.SignIn(world);
-    for (const double start = Engine::SecondsSinceStart(); !players.HaveAllPlayed(); players.RunFor(1))
-        if (Engine::SecondsSinceStart() > start + PATIENCE_AT_START) throw std::runtime_error("Somebody never gets in");
+    const auto awaitAll = [&](double p_patience, const char* p_otherwise) {
+        for (const double start = Engine::SecondsSinceStart(); !players.HaveAllPlayedSince(start); players.RunFor(1))
+            if (Engine::SecondsSinceStart() > start + p_patience) throw std::runtime_error(p_otherwise);
+    };
+    awaitAll(PATIENCE_AT_START, "Somebody never gets in");
 
     Victims victims(world);
     LogWatch logs(p_folder);
@@ -156,8 +162,10 @@ void Travel(const Options& p_options, const std::filesystem::path& p_folder) {
     std::printf(R"({"kills":%d,"arrivals":%d,"longest_absence_s":%.1f,"longest_stay_s":%.0f,"repeated_errors":%td})"
                 "\n",
                 p_options.Kills, all.Arrivals, all.LongestAbsence, all.LongestStay, repeated);
-    if (all.LongestAbsence > PATIENCE_SECONDS) throw std::runtime_error("Somebody had to wait too long");
-    if (all.LongestStay > 2 * minute) throw std::runtime_error("Somebody was stuck");
+    awaitAll(p_options.Patience(), "Somebody stays away");
+    if (!p_options.IsBusy && all.LongestAbsence > p_options.Patience())
+        throw std::runtime_error("Somebody had to wait too long");
+    if (!p_options.IsBusy && all.LongestStay > 2 * minute) throw std::runtime_error("Somebody was stuck");
     if (repeated > 0) throw std::runtime_error("An error repeats");
 }
 
@@ -169,7 +177,7 @@ void Run(const Options& p_options, const std::filesystem::path& p_folder) {
     world.Start();
     world.AwaitEverybody(PATIENCE_AT_START);
 
-    const std::string token = Ended(world.SignIn(), PATIENCE_SECONDS).AuthorizationToken;
+    const std::string token = Ended(world.SignIn(), p_options.Patience()).AuthorizationToken;
     const DB::CallOptions asServer{world.Channel(), [token] { return token; }};
     Ledger ledger(asServer, payee);
     double slowest = 0;
@@ -181,15 +189,15 @@ void Run(const Options& p_options, const std::filesystem::path& p_folder) {
         victim.Kill();
         RunFor(Random::Float(0, LONGEST_ABSENCE));
         victim.Start();
-        const double seconds = world.AwaitEverybody(PATIENCE_SECONDS);
+        const double seconds = world.AwaitEverybody(p_options.Patience());
         std::printf("%s: all play after %.1f s\n", victim.Name.c_str(), seconds);
         slowest = std::max(slowest, seconds);
     }
 
     ledger.Close();
-    RunUntil([&] { return ledger.IsSettled(); }, PATIENCE_SECONDS, "The last payment was never answered");
+    RunUntil([&] { return ledger.IsSettled(); }, p_options.Patience(), "The last payment was never answered");
     if (!ledger.Fault.empty()) throw std::runtime_error("A payment is uncertain: " + ledger.Fault);
-    const auto stored = Ended(DB::Call(asServer, Api::Bank::GetMany, {{payee}}), PATIENCE_SECONDS).UserMoney;
+    const auto stored = Ended(DB::Call(asServer, Api::Bank::GetMany, {{payee}}), p_options.Patience()).UserMoney;
     if (stored.at(payee) != static_cast<uint64_t>(ledger.Confirmed))
         throw std::runtime_error(Format("%d coins were confirmed, and %llu are there", ledger.Confirmed,
                                         static_cast<unsigned long long>(stored.at(payee))));

@@ -16,7 +16,8 @@ public:
 
     void SignIn(const BotWorld& p_world);
     void RunFor(double p_seconds);
-    bool HaveAllPlayed() const;
+    /// The time is that of Engine::SecondsSinceStart.
+    bool HaveAllPlayedSince(double p_time) const;
 
     /// The events since the last call.
     struct News {
