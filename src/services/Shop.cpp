@@ -48,7 +48,8 @@ V1::UserMoney RemoveMoney(Call& p_call, const V1::UserMoney& p_request) {
 void DrawDailyOffers(Call& p_call, const std::string& p_user) {
     RequireUser(p_call, p_user);
     const int64_t today = p_call.Now / DAY;
-    p_call.Db.Run("DELETE FROM offers WHERE user = ? AND day < ?", {p_user, today});
+    // Offers of a later day were drawn while the machine's clock was ahead. They would stay until that day.
+    p_call.Db.Run("DELETE FROM offers WHERE user = ? AND day <> ?", {p_user, today});
     for (const std::string& card : p_call.Db.Texts("SELECT template FROM offers WHERE user = ?", {p_user}))
         if (!FindById(p_call.Catalogue.Cards, card))  // the content has changed since the morning
             p_call.Db.Run("DELETE FROM offers WHERE user = ? AND template = ?", {p_user, card});
@@ -106,7 +107,7 @@ V1::Purchase BuyFromDaily(Call& p_call, const V1::BuyRequest& p_request) {
     const auto offer = p_call.Db.First("SELECT template, price, bought, day FROM offers WHERE user = ? AND bucket = ?",
                                        {user, p_request.bucket_index()});
     if (!offer) throw Refusal(NotFound, NO_OFFER);
-    if (offer->Number(3) < p_call.Now / DAY) throw Refusal(NotFound, "The offer has run out");
+    if (offer->Number(3) != p_call.Now / DAY) throw Refusal(NotFound, "The offer has run out");
     RequireSameItem(p_request, offer->Text(0));
     if (offer->Number(2) != 0) throw Refusal(AlreadyExists, "The offer was bought already");
     p_call.Db.Run("UPDATE offers SET bought = 1 WHERE user = ? AND bucket = ?", {user, p_request.bucket_index()});

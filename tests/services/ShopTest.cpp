@@ -47,6 +47,10 @@ TEST_F(Shop, ADailyOfferIsSoldOnceAtItsPriceAndOnlyOnItsDay) {
     EXPECT_EQ(m_ann.Try("shop.v1.Shop/BuyFromDaily", Bucket(0)), NotFound) << "that was yesterday's";
     EXPECT_EQ(shelf()[1]["already_bought"], false);
     EXPECT_EQ(MoneyOf(m_ann), 250);
+
+    m_ann.Ask("shop.v1.Shop/BuyFromDaily", Bucket(1));
+    skipTo(-24h);
+    EXPECT_EQ(shelf()[1]["already_bought"], false) << "the clock was ahead";
 }
 
 TEST_F(Shop, ACallThatComesAgainUnderItsKeyIsCarriedOutOnceAlsoAfterAWeekend) {
