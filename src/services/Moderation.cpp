@@ -126,12 +126,23 @@ std::string Unmasked(std::string_view p_text) {
     return plain;
 }
 
+/// The form in which a text is compared with a bad word. A number such as 88 counts as it stands: without its digits,
+/// it would be a part of every name.
+std::string ComparedWith(const std::string& p_word, const std::string& p_text) {
+    return std::ranges::all_of(p_word, [](unsigned char p_one) { return std::isdigit(p_one) != 0; }) ? p_text
+                                                                                                     : Unmasked(p_text);
+}
+
 V1::MatchResponse MatchBadWords(Call& p_call, const V1::MatchRequest& p_request) {
     RequireLength("The name", p_request.input(), 0, LONGEST_NAME);
-    const std::string input = Unmasked(p_request.input());
+    const std::string& name = p_request.input();
     const BadWords& words = p_call.Catalogue.BadWords;
-    const auto isPart = [&](const std::string& p_word) { return input.find(Unmasked(p_word)) != input.npos; };
-    const auto isAll = [&](const std::string& p_word) { return input == Unmasked(p_word); };
+    const auto isPart = [&](const std::string& p_word) {
+        return ComparedWith(p_word, name).find(ComparedWith(p_word, p_word)) != name.npos;
+    };
+    const auto isAll = [&](const std::string& p_word) {
+        return ComparedWith(p_word, name) == ComparedWith(p_word, p_word);
+    };
     V1::MatchResponse reply;
     reply.set_match(std::ranges::any_of(words.Anywhere, isPart) || std::ranges::any_of(words.Alone, isAll));
     return reply;
