@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "engine/Log.h"
 #include "services/Accounts.h"
 #include "services/Methods.h"
 #include "services/Worlds.h"
@@ -148,7 +147,7 @@ void EndSession(Call& p_call, const std::string& p_server, const std::string& p_
     RestsUntil(p_call, p_server) = p_call.Now + p_call.Catalogue.World.RestSeconds * SECOND;
     PublishSession(p_call, p_server);
     PublishWhitelists(p_call, users);
-    Engine::WriteLog(Engine::ELogLevel::Information, "Session on " + p_server + " ended: " + p_why);
+    p_call.Log("Session on " + p_server + " ended: " + p_why);
 }
 
 size_t SeatsOfSession(const WorldSettings& p_world) { return p_world.Factions.size() * p_world.MaxPlayersPerFaction; }
@@ -211,8 +210,7 @@ const GameServer* StartSession(Call& p_call, bool p_isFlush) {
         p_call.Db.Run("INSERT INTO sessions (server, started) VALUES (?, ?)", {server.Name, p_call.Now});
         LastSeen(p_call, server.Name) = p_call.Now;
         EnterSession(p_call, server.Name, users);
-        Engine::WriteLog(Engine::ELogLevel::Information,
-                         "Session on " + server.Name + " started, players: " + std::to_string(users.size()));
+        p_call.Log("Session on " + server.Name + " started, players: " + std::to_string(users.size()));
         return &server;
     }
     return nullptr;

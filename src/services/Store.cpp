@@ -4,6 +4,7 @@
 
 #include <utility>
 
+#include "engine/Log.h"
 #include "services/Secrets.h"
 
 namespace Drovix::Services {
@@ -75,6 +76,10 @@ void Call::Publish(const std::string& p_topic, const std::string& p_message, uin
 }
 
 bool Call::IsWatched(const std::string& p_topic) { return !WatchersOf(p_topic).empty(); }
+
+void Call::Log(std::string p_text) {
+    m_afterCommit.push_back([text = std::move(p_text)] { Engine::WriteLog(Engine::ELogLevel::Information, text); });
+}
 
 std::vector<Store::Watcher>& Call::WatchersOf(const std::string& p_topic) {
     std::vector<Store::Watcher>& watchers = m_store.m_watchers[p_topic];

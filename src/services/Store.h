@@ -73,6 +73,8 @@ public:
     bool IsWatching() const { return m_isWatching; }
     void Publish(const std::string& p_topic, const std::string& p_message, uint32_t p_bits = ~0u);
     bool IsWatched(const std::string& p_topic);
+    /// Writes a line into the log once the changes are stored.
+    void Log(std::string p_text);
 
     /// A time that is lost when the services restart. It is Now at the first call.
     int64_t& Remembered(const std::string& p_name) { return m_store.m_times.try_emplace(p_name, Now).first->second; }
