@@ -323,7 +323,10 @@ private:
 
     grpc::ServerGenericBidiReactor* CreateReactor(grpc::GenericCallbackServerContext* p_context) override {
         const Method* method = FindMethod(std::string_view(p_context->method()).substr(!p_context->method().empty()));
-        if (!method) return CallbackGenericService::CreateReactor(p_context);  // answers "unimplemented"
+        if (!method) {
+            m_guard.Note(p_context->peer(), true);
+            return CallbackGenericService::CreateReactor(p_context);  // answers "unimplemented"
+        }
         const std::string place = m_options.PlaceOf(p_context->peer());
         std::shared_ptr<OpenCalls> open = m_budget.Spend(place, std::chrono::steady_clock::now());
         m_guard.Note(p_context->peer(), !open);
