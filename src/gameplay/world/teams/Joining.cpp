@@ -143,7 +143,9 @@ struct AcceptJoinTeamRequestHandler : ATeamHandler<AcceptJoinTeamRequest> {
         if (!request) return;
         const auto& pending = request->Get<PendingJoinTeamRequest>();
         const GameEntity* requester = Game().Find<Indices::Id>(pending.PlayerId);
-        if (!requester) return;
+        // Meanwhile the player may have found other friends, and must not be taken away from them. Or the player is on
+        // another server.
+        if (!requester || !IsAlone(Game(), *requester)) return request->Set<Destroyed>(true);
         const bool canJoin = CanJoin(*requester, Game().Find<Indices::Id>(pending.TeamId));
         if (canJoin) CreateCommand<JoinTeam>(Role(), {pending.TeamId}, pending.PlayerId);
         Tell(requester, canJoin ? Settings().JoinRequestAcceptedTerm : Settings().JoinRequestRefusedTerm);

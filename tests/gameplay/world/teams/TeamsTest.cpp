@@ -93,6 +93,15 @@ TEST_F(Teaming, OneMemberAcceptsARequestAndOnlyAllRefuseIt) {
     EXPECT_TRUE(WasTold(3, "Your request was refused")) << "nobody else can answer";
 }
 
+TEST_F(Teaming, ARequestTakesNobodyAwayFromNewFriends) {
+    const uint32_t request = Ask(1, 0);
+    Join(2, 1);
+    Send<AcceptJoinTeamRequest>(0, {request});
+    EXPECT_EQ(SizeOfTeam(0), 1u);
+    EXPECT_EQ(SizeOfTeam(1), 2u);
+    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
+}
+
 TEST_F(Teaming, WhatNobodyAnswersEndsByItself) {
     Configure<TeamConfigComponent>(Players.Match.Server(), [](auto& p_config) {
         p_config.JoinRequestDuration = p_config.PlayerInvitationDuration = {40};
