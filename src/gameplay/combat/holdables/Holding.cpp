@@ -12,6 +12,7 @@
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Aiming.h"
+#include "data/combat/Attacks.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
 #include "data/net/Connections.h"
@@ -194,7 +195,8 @@ struct OrphansHoldableDropper : DrovSystem {
 };
 
 /// When a player loses the connection while holding the button, the server never hears of its release. Without this,
-/// the weapon would fire by itself, or the radio would send, when the player is back.
+/// the weapon would fire by itself, or the radio would send, when the player is back. A bat would come back raised, and
+/// its first strike would have the full bonus.
 struct AbsentHolderFocusRemover : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, Networking::NetworkClientRef>();
     static constexpr ETrigger When = ETrigger::Removed;
@@ -202,6 +204,7 @@ struct AbsentHolderFocusRemover : DrovSystem {
     void Update(GameEntity& p_player) {
         GameEntity* item = p_player.IsEnabled() ? GetHeldItem(Game(), p_player) : nullptr;
         if (!item || !item->Has<Holdable>()) return;
+        item->TryRemove<Combat::Weapon::WeaponCharging>();
         if (item->Get<Holdable>().FocusBehaviour != EHoldableFocusBehaviour::FocusHoldButton) return;
         item->Set<HoldableInFocus>(false);
         item->Set<Combat::Weapon::WeaponRangeWaitingRelease>(false);
