@@ -6,6 +6,7 @@
 #include "core/components/ViewComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
+#include "core/views/BetweenTicks.h"
 #include "core/views/Listed.h"
 #include "data/body/Cameras.h"
 #include "data/body/Players.h"
@@ -187,7 +188,7 @@ class CinematicPlayingView final : public ViewOf<GameEntity> {
 
     void ShowAt(Duration p_elapsed) {
         const double length = m_player->Length();
-        m_player->SetTime(std::min<double>(p_elapsed.Seconds(), length));
+        m_player->SetTime(std::min<double>(m_seconds.Show(Now(), p_elapsed.Seconds()), length));
         m_player->Evaluate();
         const bool isOver = p_elapsed.Seconds() >= length && m_player->Get().Wrap == ETimelineWrap::None;
         if (isOver && std::exchange(m_sentTick, Now()) != Now())
@@ -196,6 +197,7 @@ class CinematicPlayingView final : public ViewOf<GameEntity> {
 
     Engine::Ref<TimelinePlayer> m_player;
     Engine::Ref<Engine::Animator> m_animator;
+    Views::BetweenTicks<float> m_seconds;  // the timer counts ticks
     uint32_t m_sentTick = 0;
 };
 

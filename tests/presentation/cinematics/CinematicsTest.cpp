@@ -2,6 +2,7 @@
 
 #include "core/components/AssetComponents.h"
 #include "core/life/Timers.h"
+#include "core/loop/GameUpdate.h"
 #include "data/backend/Requests.h"
 #include "data/cinematics/CinematicUI.h"
 #include "data/ui/Elements.h"
@@ -9,6 +10,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Lighting.h"
 #include "engine/render/Material.h"
+#include "engine/timeline/Timeline.h"
 #include "engine/ui/Authored.h"
 #include "presentation/audio/recording/CameraRecording.h"
 #include "presentation/avatars/AvatarRenderer.h"
@@ -100,6 +102,17 @@ TEST_F(CinematicsTest, ThePlayerWaitsAtTheOriginAndIsPutBackAtTheEnd) {
     EXPECT_EQ(Overlay().Get<UI::CinematicUI>().ScreenColor, Color());
     EXPECT_FALSE(Overlay().Is<UI::CinematicUIObjective>());
     EXPECT_EQ(Online.Match().Errors(), "");
+}
+
+TEST_F(CinematicsTest, BetweenTwoTicksThePictureMovesOn) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    ASSERT_NO_FATAL_FAILURE(Play("SessionStartCinematic"));
+    const auto* sequence = PartOfSequence("Camera")->FindAbove<Engine::TimelinePlayer>();
+    const double before = sequence->Time();
+    const Replaced manyPictures(GameUpdate::Instance()->VariableFramerateEnabled, true);
+    Engine::RunFrame(0);
+    EXPECT_GT(sequence->Time(), before);
+    EXPECT_LT(sequence->Time(), before + 0.9 / 30) << "a whole tick";
 }
 
 TEST_F(CinematicsTest, APauseDoesNotCountAndOnlyItsOwnIdIsHeard) {
