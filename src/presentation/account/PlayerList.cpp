@@ -44,6 +44,7 @@ public:
         m_group->Show();
     }
     void Hide() { m_group->Hide(); }
+    bool IsOpen() const { return m_group->IsVisible(); }
 
 protected:
     void OnStart() override {
@@ -313,6 +314,8 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
     std::optional<std::pair<EPlayerInfosMode, int>> m_laidOut;
 };
 
+constexpr float OVERLAY_SECONDS = 10;
+
 struct PlayerInfoOverlaySpawner final : DelayedInitSystem {
     bool IsReady() override { return Config().HasUnique<OverlayConfigComponent>(); }
     void Setup() override { Open<PlayerInfoOverlay>(UI(), Config().Unique<OverlayConfigComponent>().PlayerInfo); }
@@ -324,7 +327,6 @@ struct OpenPlayerInfoOverlayHandler final : CommandHandler<OpenPlayerInfoOverlay
     }
 
     void Handle(const OpenPlayerInfoOverlay& p_open, const Command&) override {
-        constexpr float OPEN_SECONDS = 10;
         UIEntity* overlay = UI().UniqueEntity<PlayerInfoOverlay>();
         // Only the last command of a tick counts.
         if (!overlay || m_waiting.size() > 1) return;
@@ -334,7 +336,7 @@ struct OpenPlayerInfoOverlayHandler final : CommandHandler<OpenPlayerInfoOverlay
             if (shown) overlay->Remove<GameEntityRef>();
         } else if (asked) {
             ShowEntity(*overlay, *asked);
-            TimeHelpers::ReplaceTimer(*overlay, Role(), OPEN_SECONDS);
+            TimeHelpers::ReplaceTimer(*overlay, Role(), OVERLAY_SECONDS);
             overlay->Set<Times::TimerFinished>(false);
         }
     }
@@ -379,6 +381,12 @@ class PlayerInfoOverlayView final : public ScreenView<DisplayableView> {
         if (p_displayable.IsVisible) return;
         m_reasonsPanel->Hide();
         m_confirmation->Hide();
+    }
+
+    /// A question closes together with the overlay. So the overlay stays while the player thinks about the answer.
+    void OnUpdate() override {
+        if (IsLinked() && Entity().Has<Times::Timer>() && (m_reasonsPanel->IsOpen() || m_confirmation->IsOpen()))
+            TimeHelpers::ReplaceTimer(Entity(), Role(), OVERLAY_SECONDS);
     }
 
     void FingerTap(Engine::Finger& p_finger) {
