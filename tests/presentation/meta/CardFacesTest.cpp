@@ -5,6 +5,7 @@
 #include "gameplay/meta/cards/EffectHelpers.h"
 #include "presentation/meta/cards/CardWidget.h"
 #include "tests/TestOnline.h"
+#include "tests/TestScreen.h"
 
 namespace Drovix::Cards::UI {
 namespace {
@@ -36,6 +37,20 @@ TEST(CardFaces, SayWhatTheyDoInEveryLanguageAndWithinTheirFrames) {
     menu.DestroyNow();
     EXPECT_GE(known.size(), 24u);
     EXPECT_EQ(online.Match().Errors(), "");
+}
+
+TEST(CardControls, AKeyChoosesTheCardOnceHoweverLongItIsHeld) {
+    TestScreen screen(R"({"Name": "Card", "Size": 200, "Image": "area", "CardControls": {},
+                          "KeyBinding": {"Key": "Digit1"}})");
+    int taps = 0;
+    screen.Get<CardControls>("Card").OnTap.Always([&] { ++taps; });
+    for (const float seconds : {0.1f, 0.5f}) {
+        Engine::Feed::Press(Engine::EKey::Digit1);
+        screen.Run(seconds);
+        Engine::Feed::Release(Engine::EKey::Digit1);
+        screen.Run(0.1f);
+    }
+    EXPECT_EQ(taps, 2);
 }
 
 }

@@ -33,7 +33,10 @@ void CardControls::SetInteractable(bool p_is) {
 }
 
 void CardControls::FingerDown(Finger& p_finger) {
-    if (!Get().IsInteractable || p_finger.StartElement.Get() != &Owner()) return;
+    if (p_finger.StartElement.Get() != &Owner()) return;
+    // A key can't move the card, so it chooses it at once. A player may hold the key for longer than a tap.
+    if (p_finger.Kind == EFingerKind::Key) return OnTap.Invoke();
+    if (!Get().IsInteractable) return;
     m_return.Kill();
     m_finger = p_finger.Keep();
     m_grip = Vector2{Owner().WorldPosition().X, Owner().WorldPosition().Y} - p_finger.Position;
@@ -45,7 +48,7 @@ void CardControls::FingerDown(Finger& p_finger) {
 }
 
 void CardControls::FingerTap(Finger& p_finger) {
-    if (p_finger.StartElement.Get() == &Owner()) OnTap.Invoke();
+    if (p_finger.StartElement.Get() == &Owner() && p_finger.Kind != EFingerKind::Key) OnTap.Invoke();
 }
 
 void CardControls::StopFollowing() {
