@@ -66,6 +66,8 @@ struct PlayerInvitationNotificationCreator : ANoticeSystem {
         const GameEntity* team = Game().Find<Indices::Id>(teamId);
         if (invited != PlayerId() || UI().Is<PlayerInvitationNotification>() || !team || !team->Has<TeamPlayers>())
             return;
+        // The notice may end some ticks before the client hears that the invitation has ended.
+        if (p_invitation.Is<Times::TimerFinished>()) return;
 
         UIEntity& notice = CreateNotification(UI(), TextAbout(Settings().PlayerInvitationNotificationTerm, "TEAM_NAME",
                                                               NamesOf(team->Get<TeamPlayers>())));
