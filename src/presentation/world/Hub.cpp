@@ -30,6 +30,7 @@
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Invitation.h"
+#include "presentation/world/PlayPresses.h"
 #include "presentation/world/Standing.h"
 
 namespace Drovix::Episodes::UI {
@@ -125,7 +126,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     /// A player may always leave the waiting line, even if its deck is no longer complete.
     void Toggle(bool p_isPlay) {
         if (!IsLinked() || !OfLocalPlayer<Id>()) return;
-        if (!p_isPlay && HasFriendJustPressed()) return;
+        if (!p_isPlay && m_presses.HasFriendJustPressed(m_waitingSince)) return;
         if (p_isPlay) {
             const GameEntity* deck = Role().game.Find<Indices::CardsDeck>(OfLocalPlayer<Id>()->Value);
             // The deck is empty while the server reads or fills it. Its menu would not help then.
@@ -136,15 +137,9 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
             if (deck->Get<Cards::CardsDeck>().Cards.size() !=
                 Role().config.Unique<Cards::CardsConfigComponent>().DeckSize)
                 return Send<Cards::UI::Inputs::OpenCardsCollectionMenu>();
-            m_pressedAt = Engine::GameTime();
+            m_presses.Note();
         }
         Send<Episodes::Spawning::Inputs::ToggleWantToPlay>();
-    }
-    /// Friends who press "Play" together must both stay in the line. The first one turns the button of the other into
-    /// "Cancel", when the other's finger is already on its way.
-    bool HasFriendJustPressed() const {
-        constexpr double TO_NOTICE = 1, TO_ARRIVE = 2;  // seconds
-        return Engine::GameTime() < m_waitingSince + TO_NOTICE && m_waitingSince > m_pressedAt + TO_ARRIVE;
     }
 
     void Initialize() override {
@@ -233,7 +228,8 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     Part<Engine::Label> m_waitingText{*this, "Waiting"};
     GroupOf<In::UI> m_loading;
     double m_inTownSince = 0;
-    double m_waitingSince = 0, m_pressedAt = -INFINITY;  // the button "Play"
+    double m_waitingSince = 0;
+    Episodes::PlayPresses m_presses;
 };
 
 /// Moves the player to the other faction.

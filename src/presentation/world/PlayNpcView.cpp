@@ -4,6 +4,7 @@
 #include "net/inputs/InputService.h"
 #include "presentation/ui/widgets/View.h"
 #include "presentation/world/NpcPins.h"
+#include "presentation/world/PlayPresses.h"
 #include "presentation/world/Standing.h"
 
 namespace Drovix::Episodes::Matchmaking {
@@ -19,7 +20,9 @@ DERIVED_FIELDS(PlayNpcSettings, NpcPinsSettings, ReadyTerm, NotReadyTerm, ReadyB
 
 class PlayNpcView final : public GameView<PlayNpcSettings> {
     void Initialize() override {
-        m_pins.Create(Role().uI, Get(), [&role = Role()] { CreateInput<Spawning::Inputs::ToggleWantToPlay>(role); });
+        m_pins.Create(Role().uI, Get(), [view = Engine::Ref<PlayNpcView>(this)] {
+            if (view && view->IsLinked()) view->Toggle();
+        });
         Show(false);
         OnUpdate();
     }
@@ -32,14 +35,23 @@ class PlayNpcView final : public GameView<PlayNpcSettings> {
         if (team && Standing::WantsToPlay(*team) != m_isReady) Show(!m_isReady);
     }
 
+    void Toggle() {
+        if (m_isReady && m_presses.HasFriendJustPressed(m_readySince)) return;
+        if (!m_isReady) m_presses.Note();
+        CreateInput<Spawning::Inputs::ToggleWantToPlay>(Role());
+    }
+
     void Show(bool p_isReady) {
         m_isReady = p_isReady;
+        if (p_isReady) m_readySince = Engine::GameTime();
         m_pins.Button.Get()->Replace<PinText>({Translate(p_isReady ? Get().ReadyTerm : Get().NotReadyTerm)});
         m_pins.Button.Get()->Replace<PinGradient>(p_isReady ? Get().ReadyBtnColor : Get().NotReadyBtnColor);
     }
 
     NpcPins m_pins{*this};
     bool m_isReady = false;
+    double m_readySince = 0;
+    PlayPresses m_presses;
 };
 
 }
