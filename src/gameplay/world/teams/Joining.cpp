@@ -371,6 +371,8 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
             if (IsOfPlayers(team) && IsFull(*team)) Tell(&joiner, {"Team.Full"});
             return;
         }
+        // Two players who have invited each other may accept in the same tick, and would only change places.
+        if (Game().Find<Indices::PlayersByTeam>(p_join.TeamId).empty()) return;
         joiner.Replace<TeamRef>({p_join.TeamId});
         joiner.Replace<TeamNameRef>({team->Get<Team>().Name});
         Tell(&joiner, Settings().YouJoinedNotificationTerm);

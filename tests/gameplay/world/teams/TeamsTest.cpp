@@ -131,6 +131,15 @@ TEST_F(Teaming, JoinsOfOneTickDoNotOverfillATeam) {
         EXPECT_EQ(WasTold(guest, "That team is full"), SizeOfTeam(guest) == 1) << guest;
 }
 
+TEST_F(Teaming, FriendsWhoInviteEachOtherAndAcceptInOneTickAreOneTeam) {
+    Invite(0, 1);
+    Invite(1, 0);
+    for (const int guest : {0, 1})
+        CreateCommand<AcceptPlayerInvitation>(Players.Match.Server(), {}, IdOf(Players.OnServer(guest)));
+    Players.Match.RunTicks(10);
+    for (const int player : {0, 1}) EXPECT_EQ(SizeOfTeam(player), 2u) << player;
+}
+
 TEST_F(Teaming, NobodyCanUseUpTheInvitationsOfOthers) {
     for (int guest = 1; guest < 5; ++guest) Invite(0, guest);
     EXPECT_EQ(Count<PlayerInvitation>(), 3u) << "a team invites only as many as it has room for";
