@@ -77,6 +77,16 @@ TEST_F(Aggro, AHitCallsThoseNearbyAndOnlyThreeAttack) {
         Game().GetGroup(AnyOf<AggroScore, AggroScoreAlteratorComponent, AlertNearby, AISwitchTarget>()).empty());
 }
 
+TEST_F(Aggro, ARobotThatHitsAMinionIsNotCalledAgainstItselfNorAreOthers) {
+    GameEntity &robot = Robot({}), &other = Robot({1, 0, 0}), &minion = Fighter("Minions", {2, 0, 0});
+    minion.Set<Soldier>(true);
+    Match.RunTicks(3);
+    Hit(robot, minion);
+    EXPECT_EQ(TargetOf(minion), IdOf(robot));
+    EXPECT_EQ(TargetOf(robot), 0u);
+    EXPECT_EQ(TargetOf(other), 0u);
+}
+
 TEST_F(Aggro, KeepsItsTargetUntilAnotherHasEarnedMoreAndGivesUpAtItsLeash) {
     GameEntity &robot = Robot({1, 0, 0}), &ann = Fighter("Ann", {5, 0, 0}), &bo = Fighter("Bo", {6, 0, 0});
     robot.Add<SpawnPosition>({{1, 0, 0}});

@@ -8,6 +8,7 @@
 #include "data/combat/Damage.h"
 #include "data/world/Factions.h"
 #include "gameplay/ai/aggro/AIMemory.h"
+#include "gameplay/combat/CombatUtility.h"
 
 namespace Drovix::AI::Aggro {
 
@@ -72,16 +73,18 @@ struct AlertTrigger : DrovSystem {
     void Initialize() { m_soldiers = Game().GetGroup(AllOf<Soldier, Position, AIState>()); }
 
     void Update(GameEntity& p_alert) {
-        const auto [npc, target, range] = p_alert.Get<AlertNearby>();
-        const GameEntity* caller = Game().Find<Indices::Id>(npc);
-        if (!caller) return;
+        const auto [npc, targetId, range] = p_alert.Get<AlertNearby>();
+        const GameEntity *caller = Game().Find<Indices::Id>(npc), *target = Game().Find<Indices::Id>(targetId);
+        if (!caller || !target) return;
         const Vector3 place = GetWorldPosition(caller);
         const auto* faction = caller->TryGet<FactionRef>();
         for (const GameEntity& soldier : m_soldiers) {
             if (Vector3Util::SqrDistance(place, soldier.Get<Position>().Value) > range * range) continue;
             const auto* own = soldier.TryGet<FactionRef>();
             if (&soldier == caller || (faction && own && faction->FactionId != own->FactionId)) continue;
-            CreateScore(Game(), soldier.Get<Id>().Value, target, Config().Unique<AggroConfigComponent>().AlertScore);
+            // Robots have no faction, so they also hear a minion or a bot that they have hit themselves.
+            if (Combat::CombatUtility::IgnoreCollision(soldier, *target)) continue;
+            CreateScore(Game(), soldier.Get<Id>().Value, targetId, Config().Unique<AggroConfigComponent>().AlertScore);
         }
     }
 
