@@ -278,7 +278,7 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     RunTicks(40);
     Stop("match-victory");
     Hold({EKey::Enter});
-    WAIT(Online, FindTouchable("Back to town").has_value());
+    WAIT(Online, FindTouchable("Back to the village").has_value());
     Stop("match-results");
     Hold({EKey::Enter});
     ASSERT_NO_FATAL_FAILURE(AwaitHub());

@@ -204,9 +204,9 @@ TEST_F(ThumbsTour, FromTheTitleToTheFirstShotsAndBack) {
     Player().Add<Episodes::EpisodeGameOver>({true});
     WAIT(Online, FindTouchable("Continue").has_value());
     Tap("Continue");
-    WAIT(Online, FindTouchable("Back to town").has_value());
+    WAIT(Online, FindTouchable("Back to the village").has_value());
     Stop("thumbs-results");
-    Tap("Back to town");
+    Tap("Back to the village");
     AwaitHub();
 }
 

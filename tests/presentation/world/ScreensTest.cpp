@@ -185,7 +185,7 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     EXPECT_TRUE(Shows("DEFEAT"));
     EXPECT_FALSE(Shows("VICTORY!"));
     EXPECT_FALSE(Engine::Input::IsMouseCaptured());
-    Await("Back to town");
+    Await("Back to the village");
     EXPECT_TRUE(Shows("Total"));
     EXPECT_FALSE(Shows("Knock-outs"));
     EXPECT_FALSE(Shows("Winner's bonus"));
@@ -195,7 +195,7 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     EXPECT_TRUE(Shows("x2.0"));
     EXPECT_TRUE(Shows("206"));
     EXPECT_FALSE(Shows("Level reached"));
-    Tap("Back to town");
+    Tap("Back to the village");
     Await("Profile");
 }
 
