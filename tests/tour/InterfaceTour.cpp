@@ -36,7 +36,7 @@ TEST_F(Tour, TellsThatTheServerIsFullOrHasAnotherVersion) {
     Stop("server-full");
 
     Client().State<Users::LoginNews>() = {.OtherVersionUntil = Engine::GameTime() + 60, .Server = EWireAge::Older};
-    WAIT(Online, Shows("This server runs an older version of the game than yours. Ask its owner to install the newest "
+    WAIT(Online, Shows("This server runs an older version of the game than yours. Ask its host to install the newest "
                        "one."));
     RunTicks(30);
     Stop("server-too-old");
