@@ -5,6 +5,7 @@
 #include "data/body/TransformCommands.h"
 #include "data/combat/Attacks.h"
 #include "data/realm/Realms.h"
+#include "data/world/Teams.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "tests/gameplay/ai/TestArena.h"
@@ -81,6 +82,20 @@ TEST_F(ARobot, OfTheThirdLevelHidesBehindItsShieldUntilSomebodyGetsRoundIt) {
     Shoot(20);
     Arena.Match.RunTicks(2);
     EXPECT_EQ(Robot->Get<CurrentHealth>().Value, health - 20);
+}
+
+TEST_F(ARobot, AttacksAPlayerWhoHasAlsoHitThreeMinions) {
+    for (int n = 0; n < 3; ++n) {
+        Add("MeleeMinion");
+        Robot->Replace<Position>({{175, 14, 175}});
+        Robot->Add<Teams::TeamNameRef>({"Minions"});
+        Robot->Add<Drovix::Arena::Minion>({});
+        Arena.Match.RunTicks(20);
+        Shoot(1);
+    }
+    PutPlayer(HERE);
+    Add("MeleeRobot1");
+    Arena.Await("the attack", [&] { return Robot->GetOrDefault<AIState>().State == EAIState::ATTACK; });
 }
 
 TEST_F(ARobot, IsAwakeWhileSomebodyStandsAcrossTheCornerOfItsTile) {

@@ -5,6 +5,7 @@
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "data/ai/AIState.h"
+#include "data/ai/Arena.h"
 #include "data/world/Teams.h"
 #include "gameplay/ai/aggro/AIMemory.h"
 
@@ -15,8 +16,9 @@ using enum EAIState;
 
 class AggroDistributorBase : public DrovSystem {
 public:
-    /// Teams have PlayerBot too, and must be left out.
-    static constexpr auto Whom = AnyOf<Soldier, PlayerBot>().NoneOf<KnockedOut, Inactive, Teams::Team>();
+    /// Teams have PlayerBot too, and must be left out. Minions attack the nearest enemy, so they must not take the
+    /// places of robots around a player who has hit them.
+    static constexpr auto Whom = AnyOf<Soldier, PlayerBot>().NoneOf<KnockedOut, Inactive, Teams::Team, Arena::Minion>();
 
     void Initialize() { m_npcs = Game().GetGroup(Whom); }
 
