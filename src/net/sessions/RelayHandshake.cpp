@@ -9,6 +9,7 @@
 #include "data/net/Connections.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
+#include "net/sessions/EntityConnection.h"
 #include "net/sessions/UniqueClientIdGenerator.h"
 
 namespace Drovix::Networking {
@@ -65,7 +66,7 @@ struct RelayClientIdRangeHandler : CommandHandler<RelayClientIdRange> {
         if (!relay || !relay->Is<ClientTypeRelay>()) return;
         if (AgeOf(p_request.Wire) != EWireAge::Same) {
             JDebug::LogError("A relay of another version calls: install the same version as on this server");
-            return relay->Get<NetworkPeer>().Peer->Disconnect();
+            return Disconnect(Role(), *relay, "Another version", "");
         }
         const ClientIdRange range =
             Role().State<UniqueClientIdGenerator>().TryGetAvailableRange(*p_command.Source, p_request.Count);

@@ -105,6 +105,14 @@ TEST(Sessions, RefuseARelayBehindARelay) {
     EXPECT_EQ(ClientsOf(match.Relay(0)), 1u);
 }
 
+TEST(Sessions, CloseTheConnectionOfARelayOfAnotherVersion) {
+    TestMatch match({Server, Relay});
+    ASSERT_TRUE(match.RunUntil([&] { return match.Relay().State<UniqueClientIdGenerator>().GeneratorReady(); }));
+    Forge<RelayClientIdRange>(match.Relay(), SERVER_ID, {}, {20, WireNumber() + 1});
+    EXPECT_TRUE(match.RunUntil([&] { return ClientsOf(match.Server()) == 0; }));
+    EXPECT_TRUE(match.Log.Contains("A relay of another version calls"));
+}
+
 TEST(Sessions, CloseTheConnectionsOfUsersWhoLeaveTheWhitelist) {
     TestMatch match({Server, Client, Relay, Client, Client});
     for (const int client : {0, 1, 2}) match.LogIn(client, "user" + std::to_string(client));
