@@ -328,7 +328,8 @@ void UdpHost::CheckLine() {
         Disconnected(server, EDisconnectReason::Timeout);
         enet_peer_reset(&server);
     } else if (m_line.IsTimeToAsk(m_host->serviceTime)) {
-        m_question = std::max(randombytes_random(), 1u);
+        // The number stays until the answer comes, which can take longer than the pause between two questions.
+        if (m_question == 0) m_question = std::max(randombytes_random(), 1u);
         std::vector<uint8_t> bytes = MakeConnectRequest(m_clientType, m_question);
         const ENetBuffer buffer{.data = bytes.data(), .dataLength = bytes.size()};
         enet_socket_send(m_host->socket, &m_server, &buffer, 1);

@@ -95,7 +95,7 @@ TEST(LineWatch, TakesOnlyASilentServerThatAnswersStrangersForLost) {
 
 TEST(BadNetwork, ACallerWithANewAddressNoticesItBeforeTheServerGivesUp) {
     const Engine::LogCapture log;
-    Traffic traffic(CALM);
+    Traffic traffic({"far", 0.3, 0, 0, 0, 300, 0});
     ASSERT_TRUE(Until({&traffic.Server, &traffic.Caller}, [&] { return traffic.IsConnected(); }));
     traffic.Network.MoveCallers();
     EXPECT_TRUE(Until({&traffic.Server, &traffic.Caller}, [&] { return traffic.Caller.Plugin->Closed == 1; }));
