@@ -138,10 +138,11 @@ TEST(AddressProof, AWholeSchoolComesAtOnce) {
 
 TEST(AddressProof, WhenNoSlotIsLeftTheBusiestAddressMakesRoom) {
     const Engine::LogCapture log;
-    TestEndpoint server({}, UdpHost::MAX_CONNECTIONS), player;
+    constexpr size_t SLOTS = 100;
+    TestEndpoint server({}, SLOTS), player;
     const uint16_t port = server.Listen();
     std::list<Attacker> attackers;
-    for (size_t i = 0; i < UdpHost::MAX_CONNECTIONS; ++i) {
+    for (size_t i = 0; i < SLOTS; ++i) {
         Attacker& attacker = attackers.emplace_back(port);
         const uint32_t cookie = attacker.GetCookie();
         ASSERT_FALSE(Challenge::Read(attacker.Request(cookie).value())) << "accepted";

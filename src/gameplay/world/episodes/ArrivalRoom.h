@@ -31,11 +31,13 @@ struct Neighbour {
 };
 
 /// Draws places until one is in nobody's way. Otherwise returns the best of them. With p_isToMeet, players should also
-/// see each other. A friend counts more than all strangers of a full village, but nobody stands inside anybody.
+/// see each other. A friend counts more than all strangers of a full village, but nobody stands inside anybody. As long
+/// as a place doesn't suit a friend, it is worth more tries.
 Transforms::Teleport FindRoom(std::span<const Neighbour> p_others, bool p_isToMeet, auto&& p_draw) {
-    constexpr int TRIES = 40, INSIDE = 1'000'000, FRIEND = 10'000, BEFORE_EYES = 2;
+    constexpr int TRIES = 40, TRIES_FOR_FRIENDS = 400, INSIDE = 1'000'000, FRIEND = 10'000, BEFORE_EYES = 2;
     Transforms::Teleport best;
-    for (int i = 0, least = std::numeric_limits<int>::max(); i < TRIES && least > 0; ++i) {
+    int least = std::numeric_limits<int>::max();
+    for (int i = 0; least > 0 && i < (least < FRIEND ? TRIES : TRIES_FOR_FRIENDS); ++i) {
         const Transforms::Teleport arrival = p_draw();
         int trouble = 0;
         for (const auto& [other, isFriend] : p_others) {
