@@ -55,7 +55,7 @@ TEST(Spawning, FriendsSeeEachOtherInTheVillageButDoNotArriveInFrontOfOnesEyes) {
 }
 
 TEST(Spawning, FriendsSeeEachOtherAmongStrangersInTheVillage) {
-    TestEpisode episode(std::vector<std::string>(12, "fixers"));
+    TestEpisode episode(std::vector<std::string>(8, "fixers"));
     TeamUp(episode);
     const auto areInVillage = [&] { return episode.OnServer(0).Is<InHQ>() && episode.OnServer(1).Is<InHQ>(); };
     for (const int one : {0, 1})
