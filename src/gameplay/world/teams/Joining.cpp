@@ -375,6 +375,8 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         if (Game().Find<Indices::PlayersByTeam>(p_join.TeamId).empty()) return;
         joiner.Replace<TeamRef>({p_join.TeamId});
         joiner.Replace<TeamNameRef>({team->Get<Team>().Name});
+        // Friends who have met in a match want to find each other again after it.
+        if (joiner.Is<Episodes::InExploration>()) joiner.Replace<LastTeam>({team->Get<Team>().Name});
         Tell(&joiner, Settings().YouJoinedNotificationTerm);
         for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_join.TeamId))
             if (&member != &joiner) Tell(&member, Settings().PlayerJoinedNotificationTerm, &joiner);

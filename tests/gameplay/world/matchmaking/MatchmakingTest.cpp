@@ -217,6 +217,19 @@ TEST_F(LocalLine, FriendsWhoLeaveTheMatchTogetherStayATeam) {
         << "all have left in one tick";
 }
 
+TEST_F(LocalLine, FriendsWhoBecomeATeamInTheMatchAreOneAfterItToo) {
+    StartEpisode(Players.Match);
+    SetSessionUsers(Server.game, {"user0", "user1"});
+    Players.Match.RunTicks(10);
+    Join(1, 0);
+    ASSERT_TRUE(AreTogether());
+    for (const char* user : {"user0", "user1"}) {
+        CreateCommand<Inputs::LeaveSession>(Server, {user});
+        Players.Match.RunTicks(10);
+    }
+    EXPECT_TRUE(AreTogether());
+}
+
 TEST_F(LocalLine, FriendsAreATeamAgainAlsoWhenTheBackendTakesItsTimeToEndTheirSession) {
     Join(1, 0);
     StartEpisode(Players.Match);
