@@ -1,6 +1,7 @@
 // Friends arrive together. They must not stand inside each other and, if there is room, not right before each other's
 // eyes.
 #pragma once
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <span>
@@ -35,9 +36,11 @@ struct Neighbour {
 /// as a place doesn't suit a friend, it is worth more tries.
 Transforms::Teleport FindRoom(std::span<const Neighbour> p_others, bool p_isToMeet, auto&& p_draw) {
     constexpr int TRIES = 40, TRIES_FOR_FRIENDS = 400, INSIDE = 1'000'000, FRIEND = 10'000, BEFORE_EYES = 2;
+    // When no place is free, all tries are made, and each looks at everybody there.
+    const bool hasFriend = std::ranges::any_of(p_others, &Neighbour::IsFriend);
     Transforms::Teleport best;
     int least = std::numeric_limits<int>::max();
-    for (int i = 0; least > 0 && i < (least < FRIEND ? TRIES : TRIES_FOR_FRIENDS); ++i) {
+    for (int i = 0; least > 0 && i < (hasFriend && least >= FRIEND ? TRIES_FOR_FRIENDS : TRIES); ++i) {
         const Transforms::Teleport arrival = p_draw();
         int trouble = 0;
         for (const auto& [other, isFriend] : p_others) {
