@@ -73,6 +73,8 @@ template <class T>
 class ATeamHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:
     const TeamConfigComponent& Settings() const { return this->Config().template Unique<TeamConfigComponent>(); }
+    /// For pauses, because the game's clock may jump back to that of the world.
+    uint32_t Now() const { return this->Game().template Unique<Times::LocalTick>().Current; }
 
     /// Things may have changed since somebody has accepted.
     bool CanJoin(const GameEntity& p_player, const GameEntity* p_team) const {
@@ -109,6 +111,31 @@ std::optional<uint32_t> EndInvitation(GameContext& p_game, const GameEntity& p_p
 
 }
 
+/// Nobody can ask again and again. A guest whom one host always invites could never be invited by another team, and a
+/// team could never get rid of a player whom it has refused.
+class AskingPauses {
+public:
+    bool Has(const GameEntity& p_asker, const GameEntity& p_asked, uint32_t p_now) {
+        std::erase_if(m_pauses, [&](const Pause& p_pause) { return p_pause.EndTick <= p_now; });
+        return std::ranges::any_of(m_pauses, [&](const Pause& p_pause) {
+            return p_pause.Asker == p_asker.Get<Id>().Value && p_pause.Asked == p_asked.Get<Id>().Value;
+        });
+    }
+    void Add(const GameEntity& p_asker, const GameEntity& p_asked, uint32_t p_endTick) {
+        m_pauses.push_back({p_asker.Get<Id>().Value, p_asked.Get<Id>().Value, p_endTick});
+    }
+    /// The guest has accepted, and may need another invitation after leaving the team.
+    void EndFor(const GameEntity& p_guest) {
+        std::erase_if(m_pauses, [&](const Pause& p_pause) { return p_pause.Asked == p_guest.Get<Id>().Value; });
+    }
+
+private:
+    struct Pause {
+        uint32_t Asker, Asked, EndTick;
+    };
+    std::vector<Pause> m_pauses;
+};
+
 struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
     void Handle(const JoinTeamRequest& p_request, const Command& p_command) override {
         const GameEntity& player = p_command.Target();
@@ -118,6 +145,8 @@ struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
         if (!CanJoin(player, team))
             return Tell(&player, IsOfPlayers(team) && IsFull(*team) ? LocalizedString{"Team.Full"}
                                                                     : Settings().JoinRequestRefusedTerm);
+        if (Role().State<AskingPauses>().Has(player, *team, Now()))
+            return Tell(&player, Settings().JoinRequestRefusedTerm);
         for (const GameEntity& pending : Game().Find<Indices::PendingJoinTeamRequest>(p_request.TeamId))
             if (pending.Get<PendingJoinTeamRequest>().PlayerId == playerId) return;
         if (!player.Has<UserRef>() || !player.Has<TeamRef>()) return;
@@ -164,7 +193,10 @@ struct RefuseJoinTeamRequestHandler : ATeamHandler<RefuseJoinTeamRequest> {
         for (const GameEntity& other : Game().Find<Indices::PlayersByTeam>(pending.TeamId))
             if (other.Has<Networking::NetworkClientRef>() && !pending.Refusers.Contains(other.Get<Id>().Value)) return;
         request->Set<Destroyed>(true);
-        Tell(Game().Find<Indices::Id>(pending.PlayerId), Settings().JoinRequestRefusedTerm);
+        const GameEntity *asker = Game().Find<Indices::Id>(pending.PlayerId), *team = TeamOf(Game(), member);
+        if (!asker || !team) return;
+        Role().State<AskingPauses>().Add(*asker, *team, Now() + 2 * Settings().JoinRequestDuration.Ticks);
+        Tell(asker, Settings().JoinRequestRefusedTerm);
     }
 };
 
@@ -176,30 +208,6 @@ struct PendingJoinTeamRequestTimerOut : DrovSystem {
         // Another team may have accepted.
         if (player && IsAlone(Game(), *player)) Notify(Role(), player, {"Team.NoAnswer"});
     }
-};
-
-/// A host can't ask the same guest again and again. Otherwise, no other team could ever invite this guest.
-class InvitationPauses {
-public:
-    bool Has(const GameEntity& p_host, const GameEntity& p_guest, uint32_t p_now) {
-        std::erase_if(m_pauses, [&](const Pause& p_pause) { return p_pause.EndTick <= p_now; });
-        return std::ranges::any_of(m_pauses, [&](const Pause& p_pause) {
-            return p_pause.Host == p_host.Get<Id>().Value && p_pause.Guest == p_guest.Get<Id>().Value;
-        });
-    }
-    void Add(const GameEntity& p_host, const GameEntity& p_guest, uint32_t p_endTick) {
-        m_pauses.push_back({p_host.Get<Id>().Value, p_guest.Get<Id>().Value, p_endTick});
-    }
-    /// The guest has accepted, and may need another invitation after leaving the team.
-    void EndFor(const GameEntity& p_guest) {
-        std::erase_if(m_pauses, [&](const Pause& p_pause) { return p_pause.Guest == p_guest.Get<Id>().Value; });
-    }
-
-private:
-    struct Pause {
-        uint32_t Host, Guest, EndTick;
-    };
-    std::vector<Pause> m_pauses;
 };
 
 struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
@@ -216,18 +224,16 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
             return JDebug::LogError("Cannot invite a player that is already in a team with other players");
         const bool isInvited = Game().Find<Indices::PlayerInvitation>(guest->Get<Id>().Value);
         if (isInvited) JDebug::LogWarning("Cant invite player in several teams at the same time");
-        auto& pauses = Role().State<InvitationPauses>();
-        // The game's clock may jump back to that of the world.
-        const uint32_t now = Game().Unique<Times::LocalTick>().Current;
+        auto& pauses = Role().State<AskingPauses>();
         if (isInvited || !CanAnswer(*guest) || WouldLeaveMatch(*guest, *team) || !HasPlaceFor(*team) ||
-            pauses.Has(host, *guest, now))
+            pauses.Has(host, *guest, Now()))
             // The server also invites by itself, to bring friends together again.
             return Tell(p_command.Source ? &host : nullptr, Settings().CantInviteNotificationTerm, guest);
 
         GameEntity& invitation = Game().CreateEntity();
         invitation.Add<PlayerInvitation>({team->Get<Id>().Value, guest->Get<Id>().Value});
         invitation.Add<Times::Lifetime>({Settings().PlayerInvitationDuration});
-        pauses.Add(host, *guest, now + 2 * Settings().PlayerInvitationDuration.Ticks);
+        pauses.Add(host, *guest, Now() + 2 * Settings().PlayerInvitationDuration.Ticks);
     }
 
 private:
@@ -331,7 +337,7 @@ struct AcceptPlayerInvitationHandler : ATeamHandler<AcceptPlayerInvitation> {
     void Handle(const AcceptPlayerInvitation&, const Command& p_command) override {
         const auto team = EndInvitation(Game(), p_command.Target());
         if (!team) return;
-        Role().State<InvitationPauses>().EndFor(p_command.Target());
+        Role().State<AskingPauses>().EndFor(p_command.Target());
         CreateCommand<JoinTeam>(Role(), {*team}, p_command.Target().Get<Id>().Value);
     }
 };

@@ -67,17 +67,18 @@ TEST_F(Teaming, AGuestJoinsAndLeavesAndNobodyIsEverWithoutATeam) {
 
 TEST_F(Teaming, OneMemberAcceptsARequestAndOnlyAllRefuseIt) {
     Join(1, 0);
-    uint32_t request = Ask(2, 0);
-    EXPECT_EQ(Ask(2, 0), request);
+    uint32_t request = Ask(4, 0);
+    EXPECT_EQ(Ask(4, 0), request);
     EXPECT_EQ(Count<PendingJoinTeamRequest>(Players.Match.Client(1)), 1u);
     EXPECT_EQ(Count<PendingJoinTeamRequest>(Players.Match.Client(3)), 0u);
-    Send<AcceptJoinTeamRequest>(2, {request});
+    Send<AcceptJoinTeamRequest>(4, {request});
     Send<RefuseJoinTeamRequest>(0, {request});
     Send<RefuseJoinTeamRequest>(0, {request});
     EXPECT_EQ(Count<PendingJoinTeamRequest>(), 1u);
     Send<RefuseJoinTeamRequest>(1, {request});
-    EXPECT_TRUE(WasTold(2, "Your request was refused"));
-    EXPECT_EQ(SizeOfTeam(2), 1u);
+    EXPECT_TRUE(WasTold(4, "Your request was refused"));
+    EXPECT_EQ(SizeOfTeam(4), 1u);
+    EXPECT_EQ(Ask(4, 0), 0u) << "not again at once";
 
     request = Ask(2, 0);
     Send<RefuseJoinTeamRequest>(0, {request});
