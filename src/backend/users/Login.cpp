@@ -188,7 +188,9 @@ private:
             other->Set<Destroyed>(true);
             co_await Engine::Until([gone = EntityHandle(*other)] { return !gone; });
             connection = p_applicant.Connection.Get();
-            if (!connection || Network().Find<Indices::UniqueUserRef>(user)) co_return;
+            // Meanwhile another login may have been confirmed, for this user or on this connection.
+            if (!connection || connection->Has<UniqueUserRef>() || Network().Find<Indices::UniqueUserRef>(user))
+                co_return;
         }
         // The services have confirmed the proof. So its key is the user's, and not that of a peer who has passed it on.
         const auto proof = Engine::LoginProof::Read(p_applicant.Signature);
