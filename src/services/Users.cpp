@@ -101,9 +101,13 @@ Methods UserMethods() {
     };
 }
 
+static bool IsNameTaken(Call& p_call, const std::string& p_name, const std::string& p_user) {
+    return p_call.Db.First("SELECT 1 FROM users WHERE lower_name = lower_case(?) AND id <> ?", {p_name, p_user})
+        .has_value();
+}
+
 void RequireFreeName(Call& p_call, const std::string& p_name, const std::string& p_user) {
-    if (p_call.Db.First("SELECT 1 FROM users WHERE lower_name = lower_case(?) AND id <> ?", {p_name, p_user}))
-        throw Refusal(AlreadyExists, "Another player has the name " + p_name);
+    if (IsNameTaken(p_call, p_name, p_user)) throw Refusal(AlreadyExists, "Another player has the name " + p_name);
 }
 
 std::string SmallestFaction(Call& p_call) {
@@ -142,7 +146,10 @@ void GiveStarterLook(Call& p_call, const std::string& p_user, const std::string&
 void UpdateBotAccounts(Call& p_call) {
     for (const BotAccount& bot : p_call.Catalogue.Bots) {
         if (!Find(p_call, bot.Id)) CreateUser(p_call, bot.Id, "", "");
-        p_call.Db.Run("UPDATE users SET name = ?, faction = ? WHERE id = ?", {bot.Name, bot.Faction, bot.Id});
+        // An update may bring a bot whose name a player already has.
+        std::string name = bot.Name;
+        while (IsNameTaken(p_call, name, bot.Id)) name += '2';
+        p_call.Db.Run("UPDATE users SET name = ?, faction = ? WHERE id = ?", {name, bot.Faction, bot.Id});
         // The avatar gets an id that content can use, so that a villager can have the same look.
         p_call.Db.Run("UPDATE avatars SET record = ?, id = user || '-look' WHERE user = ?",
                       {Blob{RecordOf(bot)}, bot.Id});

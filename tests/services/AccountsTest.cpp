@@ -441,6 +441,14 @@ TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {
         EXPECT_EQ(m_server.Ask("moderation.v1.Badwords/Match", {{"input", input}})["match"], isBad) << input;
 }
 
+TEST_F(Accounts, ABotOfAnUpdateLeavesAPlayerTheName) {
+    m_services.Player("Ann");
+    m_services.Stop();
+    m_services.Catalogue().Bots.push_back({"bot-2", "Ann", "fixers"});
+    m_services.Start();
+    EXPECT_EQ(Call(m_services.Store()).Db.First("SELECT name FROM users WHERE id = 'bot-2'")->Text(), "Ann2");
+}
+
 TEST_F(Accounts, TheSmallerFactionIsProposedAndOnlyAServerChangesAChoice) {
     const Caller ann = m_anybody.SignedIn({"ann@example.org", "x"});
     const Json world = {{"world", "marrowvale"}};
