@@ -51,9 +51,7 @@ private:
     void OnStarted(const Api::Session& p_session) {
         SetSessionUsers(Game(), {p_session.UserIds.begin(), p_session.UserIds.end()});
     }
-    void OnEnded() {
-        Game().TryDestroyUnique<EpisodeUserList>();
-    }
+    void OnEnded() { Game().TryDestroyUnique<EpisodeUserList>(); }
 
     bool m_hasComplained = false;
 };
@@ -163,12 +161,15 @@ struct MissingPlayerSessionLeaver : DrovSystem {
         // opens again.
         const bool isTooLate = TimedSessions::IsClosed(Game()) && EpisodeUtil::PhaseOf(Game()) == EPhase::None;
         for (const Text& user : UsersIn<EpisodeUserList>(Game()))
-            if (isTooLate || !IsInWorld(View(user))) CreateCommand<LeaveSession>(Role(), {user});
+            if (isTooLate || !CanPlay(View(user))) CreateCommand<LeaveSession>(Role(), {user});
     }
 
 private:
-    bool IsInWorld(std::string_view p_user) const {
-        return Game().Find<Indices::PlayerByUser>(p_user) || World().Find<Indices::WorldPlayerByUser>(p_user);
+    /// A banned player may stay connected, but must not keep the seat from others.
+    bool CanPlay(std::string_view p_user) const {
+        if (const GameEntity* player = Game().Find<Indices::PlayerByUser>(p_user))
+            return !player->Is<Moderation::Banned>();
+        return World().Find<Indices::WorldPlayerByUser>(p_user);
     }
 };
 

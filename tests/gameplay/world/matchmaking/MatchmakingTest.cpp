@@ -253,13 +253,18 @@ TEST_F(LocalLine, FriendsWhoWatchTheResultsUntilTheMatchEndsStayATeam) {
     EXPECT_TRUE(AreTogether());
 }
 
-TEST_F(LocalLine, ABannedPlayerIsPutIntoNoMatch) {
+TEST_F(LocalLine, ABannedPlayerIsPutIntoNoMatchAndLosesTheSeatInOne) {
     Join(1, 0);
     Players.OnServer(1).Set<Moderation::Banned>(true);
     Players.OnServer(2).Set<Moderation::Banned>(true);
     for (const int player : {0, 2}) Toggle(player);
     EXPECT_EQ(UsersIn<WaitingLine>(Server.game), Names{"user0"});
     CreateCommand<Inputs::FlushWaitingLine>(Server);
+    Players.Match.RunTicks(5);
+    EXPECT_EQ(Session(), Names{"user0"});
+
+    SetSessionUsers(Server.game, {"user0", "user3"});
+    Players.OnServer(3).Set<Moderation::Banned>(true);
     Players.Match.RunTicks(5);
     EXPECT_EQ(Session(), Names{"user0"});
 }
