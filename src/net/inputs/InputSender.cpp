@@ -86,6 +86,7 @@ void InputSender::SendUnticked() {
 }
 
 void InputSender::SendKept() {
+    if (m_isServerSilent) return;
     const std::lock_guard lock(m_lock);
     m_queued.insert(m_queued.begin(), std::move_iterator(m_kept.begin()), std::move_iterator(m_kept.end()));
     m_kept.clear();
@@ -114,7 +115,8 @@ void InputSender::Send(Outgoing& p_input) {
     const PacketMode mode = ContractOf(header.DataKey).MustArrive ? PacketMode::Reliable : PacketMode::Unreliable;
     if (mode == PacketMode::Reliable) p_input.TimesLeft = 0;
     if (header.IsMulticast()) {
-        m_peers.GetPeersForMulticast(header.SourceId, m_receivers);
+        const bool mustWait = m_isServerSilent && mode == PacketMode::Reliable;
+        if (!mustWait) m_peers.GetPeersForMulticast(header.SourceId, m_receivers);
         for (const std::shared_ptr<Peer>& peer : m_receivers) peer->Send(mode, *p_input.Bytes);
         if (m_receivers.empty() && mode == PacketMode::Reliable) Keep(p_input);
         m_receivers.clear();

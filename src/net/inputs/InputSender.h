@@ -1,6 +1,6 @@
 // Sends inputs. Inputs that must be there in their tick are always sent several times, because it would be too late to
 // send a lost one again. Only the transport does that, with those that must arrive. When a client makes one of these
-// without a connection, it waits here.
+// without a connection, or while its server is silent, it waits here.
 #pragma once
 #include <memory>
 #include <mutex>
@@ -27,8 +27,10 @@ public:
     /// Sends only what belongs to no tick. A client does that after each tick: its pings and the receipts for snapshots
     /// must not wait for the next one.
     void SendUnticked();
-    /// The next update also sends what must arrive and was made without a connection. Main thread.
+    /// The next update also sends what has waited, unless the server is silent. Main thread.
     void SendKept();
+    /// The connection of a silent server may be dead, and all that it still gets would end with it. Main thread.
+    void SetServerSilent(bool p_isSilent) { m_isServerSilent = p_isSilent; }
     void ForgetKept();
     /// Main thread.
     void Clear();
@@ -48,6 +50,7 @@ private:
 
     NetworkPeerResolver& m_peers;
     const bool m_isClient;
+    bool m_isServerSilent = false;
     std::mutex m_lock;
     std::vector<Outgoing> m_queued;   // under the lock
     std::vector<Outgoing> m_sending;  // the newest first

@@ -9,8 +9,8 @@
 // as a prediction, and on the server. Inputs of servers and relays run when they arrive, but never on the role that
 // made them. Both are sent several times, because players must see every hit and blast. Only types with `.AtReception`,
 // which are asked again anyway, are sent once. Those with `.MustArrive` are sent until they have arrived, and run then
-// if their tick is over. Without a connection, a client keeps them until the same server is back. A type without a data
-// key stays in the role that made it.
+// if their tick is over. Without a connection, or while the server is silent, a client keeps them until the same server
+// is back. A type without a data key stays in the role that made it.
 #pragma once
 #include <atomic>
 #include <mutex>
@@ -74,6 +74,8 @@ public:
     /// A client calls it while its server knows its player. Inputs that must arrive, and were made without a
     /// connection, have waited for that.
     void SendKept() { m_sender.SendKept(); }
+    /// While it is true, a client keeps new inputs that must arrive.
+    void SetServerSilent(bool p_isSilent) { m_sender.SetServerSilent(p_isSilent); }
     void ForgetKept() { m_sender.ForgetKept(); }
     /// Forgets every input, waiting or past.
     void Clear();

@@ -7,6 +7,7 @@
 #include "data/net/ClientIds.h"
 #include "data/net/Connections.h"
 #include "data/net/NetworkConfig.h"
+#include "net/inputs/InputService.h"
 #include "net/inputs/NetworkPeerResolver.h"
 #include "replication/SyncComponents.h"
 #include "replication/authority/LocalPlayer.h"
@@ -176,14 +177,18 @@ private:
     GroupOf<In::Network> m_serverConnections;
 };
 
-/// A server whose ticks hang or fail still answers on its connections, so their end would never come.
+/// Taps must not get lost when the connection is dead already, and the transport has not noticed it yet. And a server
+/// whose ticks hang or fail still answers on its connections, so their end would never come.
 struct FrozenServerLeaver : DrovSystem {
     /// In ticks. Servers survive stalls of some seconds, and players should too.
     static constexpr uint32_t PATIENCE = 450;
+    /// In ticks, too. A server sends ten snapshots a second.
+    static constexpr uint32_t SILENCE = 15;
 
     void Execute() {
         const bool isWaiting = Game().HasUnique<LastSnapshotAppliedTick>() && !Game().Is<SnapshotApplied>();
         m_waited = isWaiting ? m_waited + 1 : 0;
+        Role().State<InputService>().SetServerSilent(m_waited >= SILENCE);
         const auto server =
             m_waited == PATIENCE ? Role().State<NetworkPeerResolver>().TryResolveClient(SERVER_ID) : nullptr;
         if (!server) return;

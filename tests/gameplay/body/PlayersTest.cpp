@@ -4,11 +4,13 @@
 #include "data/replication/Snapshots.h"
 #include "data/world/Factions.h"
 #include "data/world/Moderation.h"
+#include "data/world/Spawning.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "net/inputs/NetworkPeerResolver.h"
 #include "tests/TestOnline.h"
 #include "tests/gameplay/body/TestPlayers.h"
+#include "tests/net/TestInputs.h"
 
 namespace Drovix::Players {
 namespace {
@@ -105,6 +107,20 @@ TEST_F(PlayersTest, APardonedPlayerIsNotPutBackToThePlaceOfTheBan) {
     Match.RunTicks(30);
     EXPECT_LT(PlaceOf(OnServer()).Y, -2);
     EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(PlayersTest, ATapOnADeadLineCountsOnceThePlayerIsBack) {
+    using Episodes::Spawning::Inputs::ToggleWantToPlay;
+    const Networking::Heard<ToggleWantToPlay> taps(Match.Server());
+    Match.Wires.Farther[Match.Client().network.Unique<Networking::NetworkPeer>().Peer->Id()] = 1e6;
+    Match.RunTicks(30);
+    CreateInput<ToggleWantToPlay>(Match.Client());
+    Match.RunTicks(30);
+    Drop();
+    ASSERT_TRUE(Match.RunUntil([&] { return Match.Connection(); }));
+    LogIn(0);
+    Match.RunTicks(30);
+    EXPECT_EQ(taps.Lines.size(), 1u);
 }
 
 TEST_F(PlayersTest, APlayerWhoComesBackInTimeFindsItsPlayer) {
