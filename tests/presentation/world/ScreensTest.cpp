@@ -167,7 +167,10 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     EXPECT_FALSE(FindTouchable("Profile"));
     CreateInput<Teams::UI::Inputs::OpenTeamMenu>(Client);
     Game.Start();
+    CreateCommand<Progression::Inputs::ShowReward>(Client, {{.Case = Progression::ERewardCase::RewardMoney}});
     RunTicks(5);
+    EXPECT_EQ(Client.uI.Unique<Progression::UI::GettingRewardOverlay>().Reward.Case, Progression::ERewardCase::None)
+        << "a purchase may end only now";
     EXPECT_FALSE(Client.uI.Is<Drovix::UI::CurrentMenu>());
     EXPECT_FALSE(Client.uI.Is<Drovix::HQ::UI::HQOverlay>());
     Await("Team");

@@ -7,6 +7,7 @@
 #include "data/meta/Leveling.h"
 #include "data/meta/Shop.h"
 #include "data/ui/Overlays.h"
+#include "presentation/meta/cards/Reveal.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/elements/UISpawner.h"
 
@@ -69,7 +70,7 @@ struct BoosterUnpackedHandler : CommandHandler<BoosterUnpacked> {
     bool IsReady() override { return UI().HasUnique<CardsBoosterOverlay>(); }
     void Handle(const BoosterUnpacked& p_booster, const Command&) override {
         UIEntity& overlay = *UI().UniqueEntity<CardsBoosterOverlay>();
-        if (!IsEmpty(overlay.Get<CardsBoosterOverlay>().BoosterId)) return;
+        if (!IsEmpty(overlay.Get<CardsBoosterOverlay>().BoosterId) || !MayReveal(Game())) return;
         if (IsEmpty(p_booster.BoosterId) || p_booster.CardInstances.empty()) return;
         overlay.Replace<CardsBoosterOverlay>({p_booster.BoosterId, p_booster.CardInstances});
         SetDisplayed(overlay, true);

@@ -31,13 +31,14 @@ void ShowOutfit(Engine::Object& p_reward, const std::string& p_itemId) {
 
 struct GettingRewardOverlaySpawner final : Drovix::UI::UISpawner<&OverlayConfigComponent::GettingReward> {};
 
-/// If another reward is already on the screen, the new one isn't shown. The user gets it in any case.
+/// If another reward is already on the screen, or a match runs, the new one isn't shown. The user gets it in any case.
 struct ShowRewardHandler : CommandHandler<ShowReward> {
     bool IsReady() override { return UI().HasUnique<GettingRewardOverlay>(); }
     void Handle(const ShowReward& p_show, const Command&) override {
         if (p_show.Reward.AvatarAsset) Shop::ShopUtility::ReadOwnedItems(Role());
         UIEntity& overlay = *UI().UniqueEntity<GettingRewardOverlay>();
         if (overlay.Get<GettingRewardOverlay>().Reward.Case != ERewardCase::None) return;
+        if (!Cards::UI::MayReveal(Game())) return;
         overlay.Replace<GettingRewardOverlay>({p_show.Reward});
         SetDisplayed(overlay, p_show.Reward.Case != ERewardCase::None);
     }
