@@ -143,10 +143,12 @@ class NotificationSoundView final : public ViewOf<UIEntity, Displayable> {
     bool m_soundPlayed = false;
 };
 
+/// A question waits for its answer. An invitation would only come back at once.
 class CloseNotificationButtonView final : public ViewOf<UIEntity> {
     void OnAwake() override {
         m_close->OnClick.Always([this] {
-            if (IsLinked()) CreateInput<Users::UI::Inputs::CloseNotification>(Role(), {Entity().Get<Id>().Value});
+            if (IsLinked() && !Entity().Has<NotificationButtons>())
+                CreateInput<Users::UI::Inputs::CloseNotification>(Role(), {Entity().Get<Id>().Value});
         });
     }
 

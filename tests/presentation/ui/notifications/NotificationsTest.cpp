@@ -61,6 +61,8 @@ TEST_F(Notices, AButtonAnswersAndIsGoneWhenItsObjectIsUsedAgain) {
     ASSERT_TRUE(Appears("Join?"));
     Match.RunTicks(10);
     EXPECT_FALSE(Engine::FindTouchable("Button1"));
+    Tap("Close");
+    EXPECT_TRUE(Shows("Join?")) << "it has no answer yet";
     Tap("Button2");
     EXPECT_EQ(accepted, 1);
     question.Set<Destroyed>(true);
