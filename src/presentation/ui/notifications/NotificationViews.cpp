@@ -10,6 +10,7 @@
 #include "data/ui/Notifications.h"
 #include "data/world/Users.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/controls/KeyBinding.h"
 #include "net/inputs/InputService.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/ui/elements/Displayables.h"
@@ -47,13 +48,24 @@ class NotificationBackgroundView final : public ViewOf<UIEntity, NotificationBac
 class NotificationButtonsView final : public ViewOf<UIEntity, NotificationButtons> {
 public:
     bool Asks() const { return IsLinked() && Entity().Has<NotificationButtons>(); }
+    /// Without its keys, the question only has buttons.
+    void SetKeys(bool p_hasKeys) {
+        for (Answer& answer : m_answers)
+            answer.Binding->Put(&Engine::KeyBindingSettings::Key, p_hasKeys ? answer.Key : Engine::EKey::None);
+    }
 
 private:
     struct Answer {
         Answer(Views::AObjectView& p_view, const std::string& p_name)
-            : Button(p_view, p_name), Icon(p_view, p_name + "/Icon"), Background(p_view, p_name), Palette(p_view) {}
+            : Button(p_view, p_name),
+              Binding(p_view, p_name),
+              Icon(p_view, p_name + "/Icon"),
+              Background(p_view, p_name),
+              Palette(p_view) {}
 
         Part<DrovButtonBase> Button;
+        Part<Engine::KeyBinding> Binding;
+        Engine::EKey Key = Engine::EKey::None;
         Part<Engine::Image> Icon;
         Part<GradientImage> Background;
         Views::UntilUnlinked<Assets::AssetSlot> Palette;
@@ -61,10 +73,12 @@ private:
     };
 
     void OnAwake() override {
-        for (Answer& answer : m_answers)
+        for (Answer& answer : m_answers) {
+            answer.Key = answer.Binding->Get().Key;
             answer.Button->OnClick.Always([&answer] {
                 if (const auto call = answer.Call) call();  // a copy: it may replace the buttons
             });
+        }
     }
     void OnChanged(UIEntity&, const NotificationButtons& p_buttons) override {
         Offer(m_answers[0], p_buttons.Button1, p_buttons.Button1Color, p_buttons.Button1Sprite);
@@ -111,6 +125,9 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
             const bool asks = m_questions[i] && m_questions[i]->Asks();
             m_sorted[i]->SetActive(asks || (!isInCinematic && (!isInMenu || std::exchange(isFirst, false))));
         }
+        bool hasKeys = true;  // only the question whose time ends first: one key can't answer two
+        for (size_t i = m_questions.size(); i-- > 0;)
+            if (m_questions[i] && m_questions[i]->Asks()) m_questions[i]->SetKeys(std::exchange(hasKeys, false));
     }
     void Sort(const Engine::Object& p_group) {
         m_sorted.assign(p_group.Children().begin(), p_group.Children().end());

@@ -73,6 +73,22 @@ TEST_F(Notices, AButtonAnswersAndIsGoneWhenItsObjectIsUsedAgain) {
     EXPECT_FALSE(Engine::FindTouchable("Button2"));
 }
 
+TEST_F(Notices, OfTwoQuestionsOneHasTheKeysUntilItIsAnswered) {
+    for (const char* text : {"Ann?", "Bo?"}) {
+        UIEntity& question = CreateNotification(Client.uI, text);
+        const auto answer = [asked = &question] { asked->Set<Destroyed>(true); };
+        question.Add<NotificationButtons>({answer, {}, {"IconClose"}, answer, {}, {"IconCheck"}});
+    }
+    ASSERT_TRUE(Appears("Bo?"));
+    for (const int questions : {2, 1}) {
+        Match.RunTicks(10);
+        EXPECT_EQ(Shows("Ann?") + Shows("Bo?"), questions);
+        EXPECT_EQ(std::ranges::count(Engine::VisibleTexts(), "Y", &Engine::VisibleText::Text), 1);
+        Hold({Engine::EKey::Y});
+    }
+    EXPECT_FALSE(Shows("Ann?") || Shows("Bo?"));
+}
+
 TEST_F(Notices, OverAMenuStandOneAndWhatAsksSomething) {
     CreateNotification(Client.uI, "Join?")
         .Add<NotificationButtons>({{}, {}, {}, [] {}, {"PaletteGood"}, {"IconCheck"}});
