@@ -57,10 +57,12 @@ class PinTapFeedbackView final : public ATappedView {
 };
 
 class PinHoldView final : public PinViewOf<PinHold> {
-    void Initialize() override {
-        m_pin = EntityHandle(Entity());
-        WhileLinked(Touches::OnFingerDown.Subscribe(this, &PinHoldView::StartHolding));
+    void OnAwake() override {
+        m_button->OnFingerDown.Always([this] {
+            if (IsLinked()) StartHolding();
+        });
     }
+    void Initialize() override { m_pin = EntityHandle(Entity()); }
     void OnUnlinked() override {
         if (m_finger && m_pin) m_pin.Get()->Set<PinHolding>(false);
         m_finger.reset();
@@ -82,9 +84,12 @@ class PinHoldView final : public PinViewOf<PinHold> {
         return Entity().Is<PinInteractable>() && Entity().Has<PinHold>() && below == &m_button->Owner();
     }
 
-    void StartHolding(Finger& p_finger) {
-        if (m_finger || !CanHold(p_finger)) return;
-        m_finger = p_finger.Keep();
+    /// The finger may have waited on the button until the pin was in reach.
+    void StartHolding() {
+        if (m_finger) return;
+        for (const std::shared_ptr<Finger>& finger : Touches::Fingers())
+            if (CanHold(*finger)) m_finger = finger;
+        if (!m_finger) return;
         Entity().Set<PinHolding>(true);
         ShowHolding(true);
         const PinHold& hold = Entity().Get<PinHold>();

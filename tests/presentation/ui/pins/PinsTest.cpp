@@ -126,6 +126,17 @@ TEST_F(PinsOnScreen, AHoldActsOnceAndNotWhenItIsCutShort) {
     EXPECT_FALSE(pin.Is<PinHolding>());
 }
 
+TEST_F(PinsOnScreen, AHoldThatIsBegunTooEarlyCountsOnceThePinIsInReach) {
+    int actions = 0;
+    UIEntity& pin = Make("HoldPin", {0, 1.5f, 8});
+    pin.Add<PinHoldAction>({[&] { ++actions; }});
+    Engine::Feed::Press(Engine::EKey::E);
+    Match.RunTicks(40);
+    EXPECT_EQ(actions, 0);
+    Move(pin, {0, 1.5f, 3}, 60);
+    EXPECT_EQ(actions, 1);
+}
+
 TEST_F(PinsOnScreen, OneTurnsIntoItsMiniatureWithDistance) {
     UIEntity& pin = Make("IconPin", {0, 0, 5});
     pin.Add<PinMiniaturization>({{10, 20}});
