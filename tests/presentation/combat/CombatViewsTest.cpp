@@ -511,12 +511,18 @@ TEST(ExplodeOnKnockOutView, SparesWhoIsRevivedInTimeAndBringsTheOthersBackInThei
     Object &figure = Object::Create("Figure"), &model = Object::Create("Model");
     model.SetParent(&figure);
     Engine::ComponentTypes::Find("ExplodeOnKnockOutView")->Add(figure);
-    figure.Find<Views::AObjectView>()->Link(fight.Match.Client(0), fight.Find(fight.Match.Client(0), 1));
+    const auto comeIntoSight = [&] {
+        figure.Find<Views::AObjectView>()->Unlink();
+        figure.Find<Views::AObjectView>()->Link(fight.Match.Client(0), fight.Find(fight.Match.Client(0), 1));
+    };
+    comeIntoSight();
 
     for (const auto& [ticksDown, blowsUp] : {std::pair(15, false), {60, true}}) {
         fight.Hurt(1, 500);
         fight.Match.RunTicks(ticksDown);
         EXPECT_EQ(model.IsActive(), !blowsUp);
+        comeIntoSight();
+        EXPECT_EQ(model.IsActive(), !blowsUp) << "nobody sees the same blast twice";
         fight.OnServer(1).Replace<CurrentHealth>({50});
         fight.Match.RunTicks(60);
         EXPECT_TRUE(model.IsActive());

@@ -85,7 +85,13 @@ class ExplodeOnKnockOutView final : public GameView<ExplodeSettings, KnockedOut,
     void Initialize() override {
         Effects::Preload(Get().Explosion.RuntimeKey());
         Restore();
-        m_model->SetActive(Entity().Is<Alive>());
+        m_isKnockedOut = HasExploded();
+        m_model->SetActive(Entity().Is<Alive>() && !m_isKnockedOut);
+    }
+    /// True for an entity that comes into sight after its blast.
+    bool HasExploded() const {
+        const auto* knockOut = Entity().TryGet<KnockedOut>();
+        return knockOut && Times::Duration::Between(knockOut->StartTick, Now()).Seconds() > Get().DelayBeforeExplosion;
     }
 
     void OnChanged(GameEntity& p_entity, const KnockedOut&) override {
