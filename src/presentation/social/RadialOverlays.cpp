@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "core/base/JDebug.h"
-#include "core/localization/LocalizedLabel.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/avatars/Animation.h"
@@ -70,9 +69,10 @@ class EmotesBtnView final : public AWheelButtonView<OpenEmotesOverlay> {};
 struct WheelSettings {
     Times::Duration FadeAnimDuration{15};
     AssetReference OpenSound, ChooseSound;
+    LocalizedString Advice;           ///< above the wheel
     LocalizedString TapNotification;  ///< shown when a player only taps the button, as with other buttons
 };
-FIELDS(WheelSettings, FadeAnimDuration, OpenSound, ChooseSound, TapNotification)
+FIELDS(WheelSettings, FadeAnimDuration, OpenSound, ChooseSound, Advice, TapNotification)
 
 constexpr float LONGEST_TAP = 0.3f;  // seconds
 
@@ -103,7 +103,7 @@ class AWheelView : public UIView<WheelSettings, Displayable> {
             SendHide();
         });
         if (!Draw()) return;
-        m_advice->SetLocalizedString(Drovix::UI::TermForControlsInUse({"Chat.Choose"}));
+        m_advice->SetText(Drovix::UI::TextForControlsInUse(Get().Advice));
         m_wheel->SetVisibility(true);
         Audio::AudioManager::Play(Get().OpenSound);
     }
@@ -123,7 +123,7 @@ class AWheelView : public UIView<WheelSettings, Displayable> {
     }
 
     Part<RadialMenu> m_wheel{*this, "Wheel"};
-    Part<Localization::LocalizedLabel> m_advice{*this, "Wheel/Advice"};
+    Part<Engine::Label> m_advice{*this, "Wheel/Advice"};
 };
 
 class CommunemotesOverlayView final : public AWheelView {
