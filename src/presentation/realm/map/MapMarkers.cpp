@@ -23,7 +23,8 @@ static std::string NameOf(const GameEntity& p_point) {
     return p_point.Has<WorldPoint>() ? Localization::LocalizedText(p_point.Get<WorldPoint>().Name).Text() : "";
 }
 
-constexpr double PLACES_RANK = 1e10;  ///< among the names on the map: team mates come before places, then allies
+/// Among the names on the map, team mates come before places, then allies. Each has its id added.
+constexpr double PLACES_RANK = 1e10, ALLIES_RANK = 2e10;
 
 /// The area of a name on the screen, as wide as its letters.
 static Rect AreaOf(const Engine::Label& p_name, const Engine::RectTransform& p_rect) {
@@ -57,9 +58,8 @@ private:
         if (std::exchange(m_knownLandmarks, m_identified.size()) != m_identified.size())
             m_title->SetText(IsNameKnown() ? NameOf(Entity()) : "");
         if (m_title->Text().empty() || !Engine::IsVisible(m_title->Owner())) return;
-        const Drovix::UI::ShownNames::Name name{this, PLACES_RANK, AreaOf(*m_title, *m_titleRect)};
-        m_title->SetEnabled(m_names->HasRoomFor(name));
-        if (m_title->IsEnabled()) m_names->Add(name);
+        const double rank = PLACES_RANK + Entity().Get<Id>().Value;
+        m_title->SetEnabled(m_names.MayShow({this, rank, AreaOf(*m_title, *m_titleRect)}));
     }
     /// A place is known once its landmark is, which is an entity of its own. Other places must be visited.
     bool IsNameKnown() const {
@@ -131,10 +131,7 @@ FIELDS(MapFactionPointSettings, DefaultColor, SameTeamColor)
 class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionPointSettings>> {
     void Initialize() override { OnUpdate(); }
     void OnUpdate() override {
-        if (!IsLinked() || !m_element->IsShown()) {
-            m_updatesWithRoom = 0;
-            return;
-        }
+        if (!IsLinked() || !m_element->IsShown()) return;
         if (const auto* name = Entity().TryGet<Players::PlayerName>(); name && name->Value != m_shown) {
             m_shown = name->Value;
             m_name->SetPlainText(View(m_shown));
@@ -142,14 +139,9 @@ class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionP
         const auto *team = Entity().TryGet<TeamRef>(), *own = OfLocalPlayer<TeamRef>();
         const bool isMate = team && own && team->TeamId == own->TeamId;
         m_dot->SetColor(isMate ? Get().SameTeamColor : Get().DefaultColor);
-        const double rank = Entity().Get<Id>().Value + (isMate ? 0 : PLACES_RANK);
-        const Drovix::UI::ShownNames::Name name{this, rank, AreaOf(*m_name, *m_nameRect)};
-        const bool hasRoom = m_names->HasRoomFor(name);
-        if (hasRoom) m_names->Add(name);
-        // The first update of a marker comes before it has a place, and the other names make room one update later.
-        constexpr int UPDATES_UNTIL_OTHERS_MADE_ROOM = 3;
-        m_updatesWithRoom = hasRoom ? std::min(m_updatesWithRoom + 1, UPDATES_UNTIL_OTHERS_MADE_ROOM) : 0;
-        m_name->SetEnabled(m_updatesWithRoom == UPDATES_UNTIL_OTHERS_MADE_ROOM);
+        if (!Engine::IsVisible(m_name->Owner())) return;  // the minimap has no names
+        const double rank = Entity().Get<Id>().Value + (isMate ? 0 : ALLIES_RANK);
+        m_name->SetEnabled(m_names.MayShow({this, rank, AreaOf(*m_name, *m_nameRect)}));
     }
 
     Drovix::UI::NamesBeside m_names{*this};
@@ -158,7 +150,6 @@ class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionP
     Part<Engine::RectTransform> m_nameRect{*this, "UserName"};
     Part<MapElement> m_element{*this};
     Text m_shown;
-    int m_updatesWithRoom = 0;
 };
 
 struct MapSelectionSettings {
