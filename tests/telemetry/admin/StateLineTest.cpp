@@ -3,11 +3,11 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstddef>
 #include <cstring>
 
 #include "backend/calls/Endpoints.h"
 #include "tests/TestOnline.h"
-#include "tests/support/TestFolder.h"
 
 namespace Drovix::Debugging {
 namespace {
@@ -17,8 +17,9 @@ class ServiceManager {
 public:
     ServiceManager() {
         sockaddr_un address{AF_UNIX, {}};
-        std::strcpy(address.sun_path, m_name.c_str());
-        EXPECT_EQ(bind(m_socket, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+        std::strcpy(address.sun_path + 1, m_name.c_str() + 1);
+        const auto size = static_cast<socklen_t>(offsetof(sockaddr_un, sun_path) + m_name.size());
+        EXPECT_EQ(bind(m_socket, reinterpret_cast<const sockaddr*>(&address), size), 0);
     }
     ~ServiceManager() { close(m_socket); }
 
@@ -36,8 +37,7 @@ public:
     int LifeSigns = 0;  ///< until the last call
 
 private:
-    const TestFolder m_folder;
-    const std::string m_name = m_folder / "socket";
+    const std::string m_name = "@marrowvale-test-" + std::to_string(getpid());  // no file: its path could be too long
     const Replaced m_variable{EnvironmentVariable{"NOTIFY_SOCKET"}, m_name};
     const int m_socket = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
     std::vector<std::string> m_all{""};
