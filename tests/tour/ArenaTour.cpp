@@ -99,7 +99,7 @@ TEST_F(ArenaTour, FromTheFirstWaveToVictory) {
 
     Watch(home + ahead * 15, home);
     Hurt(Building(true, true), 0.3f);
-    WAIT(Online, Shows("Your base is under attack"));
+    WAIT(Online, Shows("Your base under attack"));
     WAIT(Online, Shows("!"));
     RunTicks(10);
     Stop("arena-core-in-danger");
