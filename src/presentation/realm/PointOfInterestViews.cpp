@@ -6,6 +6,7 @@
 #include "data/realm/GameDesign.h"
 #include "data/realm/PointOfInterest.h"
 #include "data/realm/Tracking.h"
+#include "data/ui/Guidance.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
 #include "engine/tweens/AnimationSequence.h"
@@ -66,10 +67,12 @@ struct VisitedPlacesForgetter : AComponentRemover<GameEntity, Tracking::Identifi
 
 struct PoIOverlaySettings {
     AssetReference Sound;
+    float DropBelowHint = 0;  ///< moves the banner down while a hint is at its place
 };
-FIELDS(PoIOverlaySettings, Sound)
+FIELDS(PoIOverlaySettings, Sound, DropBelowHint)
 
 class PoIOverlayView final : public Drovix::UI::ScreenView<GameView<PoIOverlaySettings, PoI>> {
+    void OnAwake() override { m_rest = m_place->AnchoredPosition().Y; }
     void OnChanged(GameEntity& p_place, const PoI& p_poi) override {
         // Ends the last banner. Otherwise a place without an announcement would show the rest of it.
         m_banner->Kill(true);
@@ -80,11 +83,15 @@ class PoIOverlayView final : public Drovix::UI::ScreenView<GameView<PoIOverlaySe
         const PoIQualitySettings* settings = PoIUtil::FindSettings(*config, quality);
         m_placeName->SetText(LocalizedText(p_poi.Name).Text());
         m_quality->SetText(settings ? LocalizedText(settings->QualityNameTerm).Text() : "");
+        const bool hasHint = Drovix::UI::IsDisplayed(Role().uI.UniqueEntity<Drovix::UI::Hints::HintsOverlay>());
+        m_place->SetAnchoredY(m_rest - (hasHint ? Get().DropBelowHint : 0));
         m_banner->Play();
         PlaySound(Get().Sound);
     }
 
     Part<Engine::AnimationSequence> m_banner{*this, "Banner"};
+    Part<Engine::RectTransform> m_place{*this, "Banner"};
+    float m_rest = 0;
     Part<Engine::Label> m_placeName{*this, "PlaceName"};
     Part<Engine::Label> m_quality{*this, "Quality"};
 };
