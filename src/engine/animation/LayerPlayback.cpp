@@ -93,7 +93,8 @@ void LayerPlayback::Advance(float p_seconds, const Controller& p_controller, con
         const size_t first = m_played.size();
         running.Time += p_seconds * AddClips(m_layer->States[running.State], p_values, p_clips, m_played);
         for (PlayedClip& played : std::span(m_played).subspan(first)) {
-            played.Share = p_clips[played.Clip]->Loops ? running.Time - std::floor(running.Time) : running.Time;
+            const double rounds = p_clips[played.Clip]->Loops ? std::floor(running.Time) : 0;
+            played.Share = static_cast<float>(running.Time - rounds);
             played.Weight *= running.Weight;
         }
     }

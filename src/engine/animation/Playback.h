@@ -35,7 +35,7 @@ public:
                  const Clips& p_clips);
 
     size_t State() const { return m_running.back().State; }
-    float NormalizedTime() const { return m_running.back().Time; }
+    float NormalizedTime() const { return static_cast<float>(m_running.back().Time); }
     /// The length of the present state. A state without clips lasts a second.
     float Seconds(const ParameterValues& p_values, const Clips& p_clips) const;
     /// The clips of the last step. The sum of their weights is at most 1.
@@ -44,7 +44,7 @@ public:
 private:
     struct Running {
         size_t State = 0;
-        float Time = 0;
+        double Time = 0;  // a float would lose its steps when somebody stands idle for hours
         float Weight = 0;
     };
     void TakeTransition(const AnimatorController& p_controller, const ParameterValues& p_values);

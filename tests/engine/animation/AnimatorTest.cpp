@@ -64,6 +64,15 @@ TEST_F(AnimatorTest, AClipMovesFromTheRestAndLoopsOrStaysAtItsEnd) {
     EXPECT_NEAR(X(Lower), 4, 1e-3f);
 }
 
+TEST_F(AnimatorTest, AClipKeepsItsSpeedForDays) {
+    const KeysByJoint keys{{"lower", {{0, 0, 0, 0}, {1, 4, 0, 0}}}};
+    Animator& animator = Playing(
+        {.Clips = {{"loop", {.Seconds = 2, .Loops = true, .Move = keys}}}, .Layers = {{.States = {{"Loop", "loop"}}}}});
+    animator.Advance(1e6f);
+    for (int frame = 0; frame < 100; ++frame) animator.Advance(0.01f);
+    EXPECT_NEAR(X(Lower), 2, 1e-2f);
+}
+
 TEST_F(AnimatorTest, WhatIsTurnedOnTopOfThePoseLastsOneFrame) {
     struct Nodder : Component {
         void OnLateUpdate() override {
