@@ -72,13 +72,13 @@ void SetServerName(StartOptions& p_options, const std::string& p_text) {
                                                      : EServerType::Main;
 }
 
-/// "08:00-12:00"
+/// "08:00-12:00". In a range that ends where it begins, the world would never be open.
 bool IsTimeRange(std::string_view p_text) {
     const auto fits = [](char p_character, char p_form) {
         return p_form == '0' ? p_character >= '0' && p_character <= '9' : p_character == p_form;
     };
     return std::ranges::equal(p_text, std::string_view("00:00-00:00"), fits) && p_text.substr(0, 2) < "24" &&
-           p_text[3] < '6' && p_text.substr(6, 2) < "24" && p_text[9] < '6';
+           p_text[3] < '6' && p_text.substr(6, 2) < "24" && p_text[9] < '6' && p_text.substr(0, 5) != p_text.substr(6);
 }
 
 /// Half of the hours would be worse than none: players would find a closed world without a reason.

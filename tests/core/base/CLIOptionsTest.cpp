@@ -132,6 +132,7 @@ TEST(CLIOptions, TakeOpeningHoursInsteadOfTheOnlineService) {
         {"08:00-12:00;;", false},
         {"08:00-12:00x", false},
         {"24:00-25:00", false},
+        {"08:00-12:00;00:00-00:00", false},
         {"08:60-12:00", false},
         {"8:00-12:00", false},
         {"", false},
