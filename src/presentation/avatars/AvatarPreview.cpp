@@ -11,10 +11,13 @@ namespace Drovix::Avatars {
 
 using Engine::Object;
 
-/// Each stage has a place deep below the ground, so far from the others that their cameras don't see it.
+/// Each stage has a place deep below the ground, so far from the others that their cameras don't see it. There are 256
+/// places: while one row of a list stays in sight, the portraits of dozens of others may come and go.
 static Vector3 NextStagePlace() {
     static uint8_t stages = 0;
-    return {(stages++ % 16) * 20.f, -500, 0};
+    const uint8_t column = stages % 16, row = stages / 16;
+    ++stages;
+    return {column * 20.f, -500, row * 20.f};
 }
 
 void AvatarPreview::Show(Contexts& p_role, Avatar p_avatar) {
