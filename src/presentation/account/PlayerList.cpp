@@ -6,6 +6,7 @@
 #include "core/base/JDebug.h"
 #include "core/life/TimeHelpers.h"
 #include "core/localization/TermTable.h"
+#include "core/loop/Turns.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/audio/Voice.h"
@@ -262,10 +263,14 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
         const GameEntity* own = user ? Role().game.Find<Indices::PlayerInfoUserId>(View(user->UserID)) : nullptr;
         if (!own) return;
         std::map<uint32_t, Row> gone = std::exchange(m_rows, {});
+        float place = 0;
         for (GameEntity& info : m_infos) {
             if (&info == own || !ShouldBeVisible(info.Get<PlayerInfo>(), own->Get<PlayerInfo>())) continue;
             const uint32_t id = info.Get<Id>().Value;
-            if (!m_rows.insert(gone.extract(id)).inserted) m_rows[id] = AddRow();
+            if (!m_rows.insert(gone.extract(id)).inserted) {
+                if (!m_newRows.IsMine(&info, ++place)) continue;
+                m_rows[id] = AddRow();
+            }
             m_rows[id].View->Link(Role(), &info);
         }
         for (const auto& [id, row] : gone) row.View->Owner().Destroy();
@@ -309,6 +314,7 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
     Part<Engine::CanvasGroup> m_nobody{*this, "Nobody"};
     GroupOf<In::Game> m_infos;
     std::map<uint32_t, Row> m_rows;  // by the id of the entity
+    Turns m_newRows{300};            // those of a full village would hold up a picture
     EPlayerInfosMode m_mode = EPlayerInfosMode::Default;
     int m_added = 0;
     std::optional<std::pair<EPlayerInfosMode, int>> m_laidOut;

@@ -3,6 +3,7 @@
 
 #include "core/base/JDebug.h"
 #include "core/localization/TermTable.h"
+#include "core/loop/Turns.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/world/Episodes.h"
@@ -210,10 +211,14 @@ class TeamResearchView final : public ScreenView<> {
         if (!own || !faction) return;
 
         std::map<uint32_t, TeamResearchEntryView*> gone = std::exchange(m_entries, {});
+        float place = 0;
         for (GameEntity& team : Role().game.Find<Indices::TeamsByFaction>(faction->FactionId)) {
             const uint32_t id = team.Get<Id>().Value;
             if (id == own->TeamId || !HasPlayerHere(team)) continue;
-            if (!m_entries.insert(gone.extract(id)).inserted) m_entries[id] = &AddEntry();
+            if (!m_entries.insert(gone.extract(id)).inserted) {
+                if (!m_newEntries.IsMine(&team, ++place)) continue;
+                m_entries[id] = &AddEntry();
+            }
             m_entries[id]->Link(Role(), &team);
             m_entries[id]->ShowPortraitIn(m_viewport->WorldRect());
         }
@@ -239,6 +244,7 @@ class TeamResearchView final : public ScreenView<> {
     Part<Engine::Object> m_entry{*this, "Entry"};
     Part<Engine::CanvasGroup> m_nobody{*this, "Nobody"};
     std::map<uint32_t, TeamResearchEntryView*> m_entries;  // by the id of the team
+    Turns m_newEntries{300};                               // those of a full village would hold up a picture
 };
 
 struct OtherSideSettings {
