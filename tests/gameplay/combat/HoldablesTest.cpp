@@ -204,6 +204,18 @@ TEST(Inventory, AStationSwapsTheWeaponForOneMatchAndTheNextBeginsWithAFullMagazi
     EXPECT_EQ(magazine()->Current, full);
 }
 
+TEST(Inventory, AClientThatAsksForItsWeaponInEachTickDoesNotShootOutsideOfAMatch) {
+    CleanFight fight;
+    const GameEntity& rifle = fight.WeaponOf(0);
+    fight.Match.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({});
+    fight.Settle();
+    for (int tick = 0; tick < 20; ++tick) {
+        CreateInput<Input::EquipWeapon>(fight.Match.Client(), {EWeaponType::Range});
+        fight.Send<Input::Attack>(0);
+    }
+    EXPECT_FALSE(rifle.Has<WeaponLastShoot>());
+}
+
 TEST(Inventory, ForgedInputsChangeNothing) {
     TestFight fight({"occult", "fixers"}, 0.1);
     Contexts& server = fight.Match.Server();

@@ -19,6 +19,7 @@
 #include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "gameplay/combat/Fighters.h"
 #include "gameplay/common/Reach.h"
 #include "net/commands/CommandHandler.h"
 #include "replication/authority/LocalPlayer.h"
@@ -147,9 +148,20 @@ struct GrabHandler : CommandHandler<GrabHoldable, {.NeedCommandTarget = true}> {
     void Handle(const GrabHoldable& p_grab, const Command& p_command) override {
         const GameEntity& player = p_command.Target();
         GameEntity* item = FindGrabbable(Role(), p_grab.HoldableId, p_command);
-        if (item && item->Is<Authority>() && !item->Has<HoldableOwner>() && !GetHeldItem(Game(), player))
+        if (item && item->Is<Authority>() && !item->Has<HoldableOwner>() && !GetHeldItem(Game(), player) &&
+            MayHold(player, *item))
             item->Add<HoldableOwner>({player.Get<Id>().Value});
     }
+
+private:
+    /// A changed client could take its weapon again in each tick in which the server drops it, and shoot in the
+    /// village.
+    bool MayHold(const GameEntity& p_player, const GameEntity& p_item) const {
+        const bool isWeapon = p_item.Has<Combat::Weapon::WeaponRange>() || p_item.Has<Combat::Weapon::WeaponMelee>();
+        return !isWeapon || !p_player.Is<Players::Player>() || m_fighters.Matches(p_player);
+    }
+
+    const MatcherOf<In::Game> m_fighters = Combat::Weapon::FIGHTERS;
 };
 
 struct HoldableFocusOnlyManager : DrovSystem {

@@ -16,20 +16,17 @@
 #include "data/meta/WeaponChoice.h"
 #include "data/world/Episodes.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "gameplay/combat/Fighters.h"
 #include "gameplay/common/Reach.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Combat::Weapon {
 
-using Damages::Alive;
 using Damages::KnockedOut;
 using Holdables::HoldableOwner;
 using Holdables::Inputs::DropHoldable;
 using Networking::Snapshots::Authority;
 using Players::Player;
-
-static constexpr auto FIGHTERS = AllOf<Player, Episodes::InExploration, Alive>()
-                                     .NoneOf<KnockedOut, Episodes::EpisodeGameOver, Episodes::EpisodeResults>();
 
 namespace Input {
 
