@@ -259,7 +259,11 @@ void ApplyDamage(Contexts& p_role, uint32_t p_attackerId, uint32_t p_targetId, H
     if (p_role.IsReplaying) return;
     const Damage damage{p_attackerId, p_targetId, TimeHelpers::Now(p_role), p_hit.Value, p_hit.HitParts,
                         p_position,   p_direction};
-    if (!DamageNotAlreadyExist(p_role, damage)) return;
+    if (CommandsEntity* other = p_role.commands.Find<Indices::Damage>({p_attackerId, p_targetId, damage.Tick})) {
+        // A grenade may explode beside an enemy whom its thrower hits with a shot in the same tick.
+        if (p_role.IsServer() && p_hit.Value > other->Get<Damage>().Value) other->Replace<Damage>(damage);
+        return;
+    }
     CreateCommand(p_role, damage);
     if (p_role.IsServer())
         CreateInput(p_role, damage, p_role.State<Networking::ClientFilters>().GetClientsInAreaOfInterest(p_targetId));

@@ -95,8 +95,9 @@ HitDamage CalculateDamage(const Weapon::WeaponDamage& p_damage, const GameEntity
 /// The damage after the target's reductions.
 float GetReceivedDamage(const GameEntity& p_target, HitDamage p_hit);
 
-/// Makes the `Damage` command of this tick, unless this attacker has already made one for this target. A server also
-/// tells the clients around the target, which needs a `NetworkAreaOfInterest` for that. Does nothing in a replay.
+/// Makes the `Damage` command of this tick. If this attacker has already made one for this target, the greater damage
+/// counts. A server also tells the clients around the target, which needs a `NetworkAreaOfInterest` for that. Does
+/// nothing in a replay.
 void ApplyDamage(Contexts& p_role, uint32_t p_attackerId, uint32_t p_targetId, HitDamage p_hit, Vector3 p_position,
                  Vector3 p_direction);
 

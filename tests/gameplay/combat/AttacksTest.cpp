@@ -248,6 +248,16 @@ TEST(Explosions, HurtATurretAlsoAtItsTop) {
     EXPECT_LT(turret.Get<CurrentHealth>().Value, before);
 }
 
+TEST(Explosions, HurtAnEnemyWhomTheThrowerShootsInTheSameTick) {
+    CleanFight fight;
+    const WeaponAoe area{5, {}, Curve{{{0, 1}, {1, 1}}}};
+    const Vector3 center = PlaceOf(fight.OnServer(1)) + Vector3{1, 0.5f, 0};
+    CombatUtility::AoeExplosion(fight.Match.Server(), IdOf(fight.OnServer(0)), 50, area, center);
+    fight.Command<Input::Attack>(0);
+    fight.Settle();
+    EXPECT_EQ(fight.HealthOf(1), 50);
+}
+
 TEST_P(OnWiresOf, APredictedExplosionIsNotMadeAgainByTheServersReport) {
     CleanFight fight({"occult", "fixers"}, GetParam());
     fight.WeaponOf(0).Add<WeaponAoe>({3, {1}, Curve{{{0, 2}, {1, 2}}}, true});
