@@ -106,18 +106,31 @@ TEST_F(Purchases, TheSecondOfTwoBoostersIsShownAfterTheFirst) {
     AwaitHoldings(0, STARTERS + BOOSTER_CARDS + 5);
 }
 
-TEST_F(Purchases, EachStepOfThePassIsGrantedOnceHoweverOftenItIsClaimed) {
-    Earn(1, 600);  // enough for three steps, which give money, a booster and a card
-    Online.Services.Fail("progression.v3.UserProgressions/ClaimReward", Status::Internal, 1);
-    for (int claims = 0; claims < 6; ++claims, Online.RunTicks(1)) CreateInput<Progression::Inputs::ClaimReward>(*Ann);
-    WAIT(Online, Online.Services.CallsTo("progression.v3.UserProgressions/ClaimReward") == 6);
-    AwaitHoldings(1 + PRICE, STARTERS + BOOSTER_CARDS + 1);
-    EXPECT_EQ(Pass()->ClaimedStep, 3);
+TEST_F(Purchases, TapsWhileTheServicesAreSlowClaimOneStepOfThePass) {
+    constexpr const char* CLAIM = "progression.v3.UserProgressions/ClaimReward";
+    const auto claim = [&] { CreateInput<Progression::Inputs::ClaimReward>(*Ann); };
     const auto isMoneyShown = [&] {
         const auto* overlay = Ann->uI.TryUnique<GettingRewardOverlay>();
         return overlay && overlay->Reward.Money;
     };
+    Earn(1, 600);  // enough for three steps, which give money, a booster and a card
+    Online.Services.Fail(CLAIM, Status::Internal, 1);
+    claim();
+    WAIT(Online, Online.Services.CallsTo(CLAIM) == 1);
+    Online.Services.Hold(CLAIM);
+    for (int taps = 0; taps < 3; ++taps, Online.RunTicks(1)) claim();
+    WAIT(Online, Online.Services.CallsTo(CLAIM) == 2);
+    Online.RunTicks(90);  // the server takes two claims a second
+    Online.Services.Heal();
+    AwaitHoldings(1 + PRICE, STARTERS);
     WAIT(Online, isMoneyShown());
+    EXPECT_EQ(Pass()->ClaimedStep, 1);
+
+    for (const int step : {2, 3}) {
+        claim();
+        WAIT(Online, Pass()->ClaimedStep == step);
+    }
+    AwaitHoldings(1 + PRICE, STARTERS + BOOSTER_CARDS + 1);
 }
 
 TEST_F(Purchases, WhatWasDoneShowsThoughItsReplyIsLost) {

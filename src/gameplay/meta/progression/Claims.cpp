@@ -46,9 +46,13 @@ struct ClaimRewardHandler : CommandHandler<ClaimReward, HandlerOptions{.NeedComm
 
 private:
     Engine::Routine Claim(uint16_t p_client, std::string p_user) {
+        const int32_t claimedBefore = ClaimedStepOf(p_user);
         const DB::UserTurn turn(Role(), std::vector(1, p_user));
         if (turn.IsFlooded()) co_return;
         co_await turn.Comes();
+        // While the services are slow, a player taps again. That would claim the next step too, and nobody would see
+        // its reward.
+        if (ClaimedStepOf(p_user) != claimedBefore) co_return;
         if (!DB::CanCall(DBIO(), Api::UserProgressions::ClaimReward))
             co_return JDebug::LogError("No progression client");
         const auto claim = DB::Call(DBIO(), Api::UserProgressions::ClaimReward, {p_user}, "Failed to claim reward");
@@ -65,6 +69,11 @@ private:
         if (reward.Booster) cards = reward.Booster->Cards;
         if (!cards.empty()) co_await Cards::UpdateCollection(Game(), p_user, cards);
         CreateInput<ShowReward>(Role(), {reward}, p_client);
+    }
+
+    int32_t ClaimedStepOf(const std::string& p_user) const {
+        const GameEntity* holder = Game().Find<Indices::UserProgression>(p_user);
+        return holder ? holder->Get<UserProgression>().ClaimedStep : 0;
     }
 
     /// True for failures that are no refusal: perhaps only the reply was lost.
