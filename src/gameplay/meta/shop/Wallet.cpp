@@ -70,6 +70,8 @@ private:
         if (read.HasFailed()) co_return;
         Api::UserMoneyMap amounts = read.Result();
         co_await Store(DB(), amounts, 2);
+        // The users' records are late. Without another read, their players would have no money until the next change.
+        if (!amounts.UserMoney.empty()) m_routines.Start(AskAgain(p_users));
     }
 
     Engine::Routine AskAgain(Api::UserIDList p_users) {

@@ -49,6 +49,15 @@ TEST_F(Wallets, AGainIsRepeatedOnlyWhenTheBankSurelyHasNotCountedIt) {
     EXPECT_EQ(Money(), Start + 8);
 }
 
+TEST_F(Wallets, APlayerWhoseRecordIsLateHasMoneyAllTheSame) {
+    Online.Services.Hold("user.v1.Users/GetMany");
+    const int reads = CallsTo("GetMany");
+    Contexts& bob = Online.AddPlayer("Bob");
+    WAIT(Online, CallsTo("GetMany") > reads + 1);
+    Online.Services.Heal();
+    WAIT(Online, bob.game.Find<Indices::UserWallet>(Online.IdOf("Bob")));
+}
+
 TEST_F(Wallets, AChangeWaitsForTheReplyToAnEarlierRead) {
     Online.Services.Hold("shop.v1.Bank/GetMany");
     const int reads = CallsTo("GetMany");
