@@ -112,11 +112,15 @@ V1::Report ReportUser(Call& p_call, const V1::CreateUserReport& p_request) {
     return report;
 }
 
+std::string InLowerCase(std::string_view p_text) {
+    return Engine::EncodeUtf8(Engine::LowerCase(Engine::DecodeUtf8(p_text)));
+}
+
 /// Turns "Sh_1.t" into "shit": lower case, letters instead of signs that look like them, and no punctuation.
 std::string Unmasked(std::string_view p_text) {
     constexpr std::string_view MASKS = "013457@$!", LETTERS = "oieastasi";
     std::string plain;
-    for (const unsigned char character : Engine::EncodeUtf8(Engine::LowerCase(Engine::DecodeUtf8(p_text)))) {
+    for (const unsigned char character : InLowerCase(p_text)) {
         if (const size_t mask = MASKS.find(static_cast<char>(character)); mask != MASKS.npos) {
             plain += LETTERS[mask];
         } else if (character > 127 || std::isalpha(character)) {
@@ -126,11 +130,11 @@ std::string Unmasked(std::string_view p_text) {
     return plain;
 }
 
-/// The form in which a text is compared with a bad word. A number such as 88 counts as it stands: without its digits,
-/// it would be a part of every name.
+/// The form in which a text is compared with a bad word. Numbers, and words with a digit that stands for no letter,
+/// count as they are written: without its digits, 88 would be a part of every name, and h8 of every name with an h.
 std::string ComparedWith(const std::string& p_word, const std::string& p_text) {
-    return std::ranges::all_of(p_word, [](unsigned char p_one) { return std::isdigit(p_one) != 0; }) ? p_text
-                                                                                                     : Unmasked(p_text);
+    const bool isNumber = std::ranges::all_of(p_word, [](unsigned char p_one) { return std::isdigit(p_one) != 0; });
+    return isNumber || p_word.find_first_of("2689") != p_word.npos ? InLowerCase(p_text) : Unmasked(p_text);
 }
 
 V1::MatchResponse MatchBadWords(Call& p_call, const V1::MatchRequest& p_request) {

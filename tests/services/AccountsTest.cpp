@@ -436,8 +436,13 @@ TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {
         EXPECT_EQ(name(m_server, bot, second), AlreadyExists) << second;
     }
 
-    for (const auto& [input, isBad] :
-         {std::pair{"Cassandra", false}, {"Ass", true}, {"xSh_1.tx", true}, {"Ann88", true}, {"", false}})
+    for (const auto& [input, isBad] : {std::pair{"Cassandra", false},
+                                       {"Ass", true},
+                                       {"xSh_1.tx", true},
+                                       {"Ann88", true},
+                                       {"Hannah", false},
+                                       {"H8er", true},
+                                       {"", false}})
         EXPECT_EQ(m_server.Ask("moderation.v1.Badwords/Match", {{"input", input}})["match"], isBad) << input;
 }
 
