@@ -82,7 +82,15 @@ struct AvatarUpdatedChecker : AAvatarLoader {
         std::vector<GameEntity*> wearers;
         for (GameEntity& entity : Game().Find<Indices::AvatarId>(p_record.Get<Record>().Id)) wearers.push_back(&entity);
         for (GameEntity* entity : wearers)
-            if (entity->Has<AvatarHolder>() && !entity->Is<AvatarLoading>()) StartLoad(*entity);
+            if (entity->Has<AvatarHolder>() && !entity->Is<AvatarLoading>() && !IsBeingEdited(*entity))
+                StartLoad(*entity);
+    }
+
+private:
+    /// An earlier look may be saved late, while its player already chooses the next one. At the end, the record is
+    /// loaded in any case.
+    static bool IsBeingEdited(const GameEntity& p_entity) {
+        return p_entity.Is<Players::LocalPlayer>() && p_entity.Is<Custo::InAvatarCustomization>();
     }
 };
 

@@ -112,6 +112,20 @@ TEST_F(Wardrobe, WhatWasTriedOnIsNotNewAgainAfterALostConnection) {
     EXPECT_FALSE(isNew());
 }
 
+TEST_F(Wardrobe, KeepsTheEditsWhenAnEarlierLookIsSavedLate) {
+    const auto wearsPonytail = [&] {
+        const auto* holder = Player()->TryGet<AvatarHolder>();
+        return holder && std::ranges::any_of(holder->Avatar.Items,
+                                             [](const auto& p_worn) { return p_worn.Asset->Name == "hair_ponytail"; });
+    };
+    Tap("hair_ponytail");
+    WAIT(Online, wearsPonytail());
+    DBEntity& stored = *Ann.dB.Find<Indices::DBId>(View(Player()->Get<AvatarId>().DBId));
+    stored.Put(stored.Share<Backend::AvatarAPI::V1::Avatar>());
+    RunTicks(30);
+    EXPECT_TRUE(wearsPonytail());
+}
+
 TEST_F(Wardrobe, StaysOpenUntilTheLookIsSaved) {
     Tap("hair_ponytail");
     Online.Services.Fail("avatar.v1.Avatars/Set");
