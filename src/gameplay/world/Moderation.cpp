@@ -148,9 +148,23 @@ struct UnbanHandler final : AModerationHandler<Unban> {
 
 struct ReportHandler final : AModerationHandler<Report> {
     void CarryOut(const Report& p_report, const std::string& p_senderId) override {
-        Ask(Api::Reports::ReportUser, "Reports",
-            {p_senderId, p_report.TargetID.value_or(""), p_report.Reason.value_or("")}, "Failed to report");
+        if (Reaches(Api::Reports::ReportUser, "Reports"))
+            m_reports.Start(Send({p_senderId, p_report.TargetID.value_or(""), p_report.Reason.value_or("")}));
     }
+
+private:
+    /// The player believes that the report was made, so it must outlast a restart of the services.
+    Engine::Routine Send(Api::CreateUserReport p_report) {
+        constexpr int MOST_TRIES = 10;
+        for (int tries = 1;; ++tries) {
+            const auto call = DB::Call(DBIO(), Api::Reports::ReportUser, p_report, "Failed to report");
+            co_await call;
+            if (DB::StatusOf(call) != DB::EStatus::Unavailable || tries == MOST_TRIES) co_return;
+            co_await Engine::Seconds(DB::RETRY_SECONDS);
+        }
+    }
+
+    Engine::Routines m_reports;
 };
 
 struct ForceChangeNameHandler final : AModerationHandler<ForceChangeName> {

@@ -50,6 +50,7 @@ TEST_F(Moderating, APlayerCanOnlyReport) {
     CreateInput<ForceMute>(ann, {bo});
     CreateInput<ForceChangeName>(ann, {bo});
     Online.RunTicks(15);
+    Online.Services.Fail("moderation.v1.Reports/", TestServices::EStatus::Unavailable, 1);
     CreateInput<Report>(ann, {bo, "Cheating"});
 
     WAIT(Online, Online.Stored("SELECT reason FROM reports") == "Cheating");
