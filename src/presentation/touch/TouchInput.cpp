@@ -24,8 +24,12 @@ using Engine::Finger;
 namespace Touches = Engine::Touches;
 
 static const Finger* FreeFinger() {
+    // A mouse button may be held since before the mouse was captured, for example by a player who was knocked out and
+    // has turned the view with it. Its finger no longer moves.
+    const bool isMouseCaptured = Engine::Input::IsMouseCaptured();
     for (const auto& finger : Touches::Fingers()) {
         if (finger->Kind == Engine::EFingerKind::Key || finger->IsOverInteractable) continue;
+        if (finger->Kind == Engine::EFingerKind::Pointer && isMouseCaptured) continue;
         if (!finger->StartedOverGui()) return finger.get();
         if (finger->StartElement && finger->StartElement->Find<AllowGestureAfterThis>()) return finger.get();
     }

@@ -26,6 +26,18 @@ TEST_F(ControlsTest, KeysWalkAndTheMouseLooks) {
     EXPECT_EQ(Match.Errors(), "");
 }
 
+TEST_F(ControlsTest, TheMouseLooksAlsoWhileItsButtonIsHeldSinceItWasFree) {
+    Feed::Press(EKey::Alt);
+    Feed::MoveMouse({900, 400});
+    Feed::Press(EKey::MouseLeft);
+    Match.RunTicks(2);
+    Feed::Release(EKey::Alt);
+    Match.RunTicks(2);
+    Feed::MoveMouse({}, {160, 0});
+    Match.RunTicks(15);
+    EXPECT_NEAR(AnglesOf(OnServer()).Y, 18, 0.05f);
+}
+
 TEST_F(ControlsTest, TheServerPutsNobodyElsewhereThanHeSawHimself) {
     const auto tickOf = [](Contexts& p_role) { return p_role.game.Unique<Times::Tick>().Current; };
     std::map<uint32_t, Vector3> predicted;
