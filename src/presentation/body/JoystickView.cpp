@@ -75,9 +75,10 @@ class JoystickView final : public UIView<JoystickSettings> {
     }
 
     static Vector2 KeysDirection() {
-        using enum EKey;
-        using Input::IsHeld;
-        return {IsHeld(A) ? -1.f : IsHeld(D) ? 1.f : 0.f, IsHeld(W) ? 1.f : IsHeld(S) ? -1.f : 0.f};
+        const auto axis = [](EKey p_more, EKey p_less) {
+            return static_cast<float>(Input::IsHeld(p_more) - Input::IsHeld(p_less));
+        };
+        return {axis(EKey::D, EKey::A), axis(EKey::W, EKey::S)};
     }
 
     void Appear(Vector2 p_place) {

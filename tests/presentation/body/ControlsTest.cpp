@@ -18,6 +18,7 @@ using ControlsTest = TestDesk;
 TEST_F(ControlsTest, KeysWalkAndTheMouseLooks) {
     EXPECT_TRUE(Input::IsMouseCaptured());
     Hold({EKey::W, EKey::D}, 30);
+    Hold({EKey::W, EKey::A, EKey::S, EKey::D}, 10);
     EXPECT_NEAR(PlaceOf(OnServer()).X, 3.22f, 0.05f);
     EXPECT_NEAR(PlaceOf(OnServer()).Z, 3.22f, 0.05f);
     Feed::MoveMouse({}, {160, 0});
