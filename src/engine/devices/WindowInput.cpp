@@ -122,6 +122,15 @@ void MoveMouse(SDL_Window& p_window, Vector2Int p_point, Vector2Int p_motion) {
     Engine::Feed::MoveMouse(upwards(p_point) * scale + Vector2{0, Screen::Height() - 1}, upwards(p_motion));
 }
 
+/// After a key has opened a menu or the map, the mouse is free, but has perhaps not moved yet. So no event has told
+/// where the pointer is now.
+void TurnWheel(SDL_Window& p_window, float p_notches) {
+    Vector2Int point;
+    SDL_GetMouseState(&point.X, &point.Y);
+    MoveMouse(p_window, point, {});
+    Engine::Feed::TurnWheel(p_notches);
+}
+
 void FeedWindow(SDL_Window& p_window, uint8_t p_event) {
     if (p_event == SDL_WINDOWEVENT_FOCUS_GAINED) Engine::Feed::SetFocus(true);
     if (p_event == SDL_WINDOWEVENT_FOCUS_LOST) Engine::Feed::SetFocus(false);
@@ -186,7 +195,7 @@ void Feed(SDL_Window& p_window, const SDL_Event& p_event) {
             MoveMouse(p_window, {p_event.button.x, p_event.button.y}, {});
             return FeedButton(p_event.button);
         case SDL_MOUSEWHEEL:
-            return Engine::Feed::TurnWheel(p_event.wheel.preciseY);
+            return TurnWheel(p_window, p_event.wheel.preciseY);
         case SDL_FINGERDOWN:
         case SDL_FINGERMOTION:
         case SDL_FINGERUP:
