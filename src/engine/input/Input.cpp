@@ -76,6 +76,8 @@ void Feed::Press(EKey p_key, EKey p_letter) {
     const bool isRepeat = IsDown(p_key);
     g_devices.Held.set(BitOf(p_key), p_key != EKey::None);
     if (IsTakenByText(p_key)) {
+        // The Enter that led to a form must not send it when the key is held a little longer.
+        if (isRepeat && (p_key == EKey::Enter || p_key == EKey::Escape || p_key == EKey::Tab)) return;
         g_devices.Next.Keystrokes.push_back({.Key = p_letter != EKey::None ? p_letter : p_key,
                                              .Shift = IsDown(EKey::Shift),
                                              .Control = IsDown(EKey::Control)});

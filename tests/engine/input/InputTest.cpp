@@ -162,6 +162,18 @@ TEST_F(Inputs, TypingTakesTheKeyboard) {
     EXPECT_TRUE(Input::Keystrokes().empty());
 }
 
+TEST_F(Inputs, AKeyThatIsStillHeldEndsNoFieldThatHasJustOpened) {
+    Feed::Press(EKey::Enter);
+    Input::SetTyping(true);
+    Feed::Press(EKey::Enter);
+    Step();
+    EXPECT_TRUE(Input::Keystrokes().empty());
+    Feed::Release(EKey::Enter);
+    Feed::Press(EKey::Enter);
+    Step();
+    EXPECT_EQ(Input::Keystrokes().size(), 1u);
+}
+
 TEST_F(Inputs, TheGestureOfASlowFrameOutlastsItsFirstUpdate) {
     Feed::Touch(1, {200, 10});
     Feed::Touch(2, {400, 10});
