@@ -139,8 +139,9 @@ INPUT(RefusePlayerInvitation, .From = Player, .PerTick = 4, .Bytes = 16, .MustAr
 /// Moves a player into a team. Only servers make it, after somebody has accepted.
 struct JoinTeam {
     uint32_t TeamId = 0;
+    bool IsReunion = false;  ///< of friends after a match. To them, it is still the same team
 };
-FIELDS(JoinTeam, TeamId)
+FIELDS(JoinTeam, TeamId, IsReunion)
 COMPONENT(JoinTeam, .Commands = {154})
 
 struct LeaveTeam {};

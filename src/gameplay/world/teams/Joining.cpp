@@ -327,7 +327,7 @@ private:
         if (IsWaiting(p_host) || IsWaiting(p_guest))
             CreateCommand<InvitePlayer>(Role(), {p_guest.Get<UserRef>().UserID}, p_host.Get<Id>().Value);
         else
-            CreateCommand<JoinTeam>(Role(), {team}, p_guest.Get<Id>().Value);
+            CreateCommand<JoinTeam>(Role(), {team, true}, p_guest.Get<Id>().Value);
     }
 
     GroupOf<In::Game> m_back;
@@ -383,6 +383,7 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         joiner.Replace<TeamNameRef>({team->Get<Team>().Name});
         // Friends who have met in a match want to find each other again after it.
         if (joiner.Is<Episodes::InExploration>()) joiner.Replace<LastTeam>({team->Get<Team>().Name});
+        if (p_join.IsReunion) return;
         Tell(&joiner, Settings().YouJoinedNotificationTerm);
         for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_join.TeamId))
             if (&member != &joiner) Tell(&member, Settings().PlayerJoinedNotificationTerm, &joiner);

@@ -1,4 +1,5 @@
 #include "data/ui/Notifications.h"
+#include "data/world/LastTeam.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "tests/TestEpisode.h"
 
@@ -139,6 +140,14 @@ TEST_F(Teaming, FriendsWhoInviteEachOtherAndAcceptInOneTickAreOneTeam) {
         CreateCommand<AcceptPlayerInvitation>(Players.Match.Server(), {}, IdOf(Players.OnServer(guest)));
     Players.Match.RunTicks(10);
     for (const int player : {0, 1}) EXPECT_EQ(SizeOfTeam(player), 2u) << player;
+}
+
+TEST_F(Teaming, FriendsAreOneTeamAgainWithoutAWord) {
+    for (const int player : {0, 1}) Players.OnServer(player).Add<LastTeam>({"Owls"});
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(SizeOfTeam(0), 2u);
+    EXPECT_FALSE(WasTold(0, "user1 joined the team"));
+    EXPECT_FALSE(WasTold(1, "You joined the team"));
 }
 
 TEST_F(Teaming, NobodyCanUseUpTheInvitationsOfOthers) {
