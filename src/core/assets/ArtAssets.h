@@ -1,5 +1,6 @@
 // The assets that engine/art/ makes of files; docs/art.md has their forms. Any thread.
 #pragma once
+#include <atomic>
 #include <map>
 
 #include "core/assets/AssetContent.h"
@@ -10,7 +11,7 @@ namespace Drovix::Assets {
 
 /// True in tests, which load the same content again and again: what was read or made then stays in memory when nobody
 /// uses it.
-inline bool KeepsAllContent = false;
+inline std::atomic<bool> KeepsAllContent = false;
 
 /// The palette and the models of these catalogues, each read once. For one thread.
 Engine::ArtLibrary ArtLibraryOf(const Catalogues& p_catalogues);

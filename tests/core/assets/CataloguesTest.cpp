@@ -54,6 +54,7 @@ TEST(Content, IsCheckedInDepth) {
                     HasSubstr("ViewRef: \"Words\" is of type Text, must be EntityTemplate Object"),
                     HasSubstr("Den.json: PoI.Name: no table of texts has \"Den.Name\""),
                     "There is no configuration collection", HasSubstr("Forgotten.json: no catalogue has this file")));
+    ContentCatalogsInitializer::LoadNames(ContentFolder());  // the check has read those of the folder above
 }
 
 TEST(Content, OfTheGameIsWhole) {
