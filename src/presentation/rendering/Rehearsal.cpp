@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <sstream>
 
+#include "core/assets/Config.h"
 #include "core/base/JDebug.h"
 #include "core/device/KeyStore.h"
 #include "engine/Loop.h"
@@ -25,6 +26,7 @@
 #include "engine/render/Texture.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Image.h"
+#include "presentation/rendering/GraphicSettingsUtil.h"
 #include "presentation/rendering/ShaderPreparation.h"
 
 namespace Drovix::Rendering {
@@ -109,6 +111,15 @@ private:
     std::vector<Rows> m_bones;
 };
 
+/// Shots, sparks and rings, which fights show when nobody expects them.
+Object& MakeSuddenThings() {
+    Object& stage = Object::Create("SuddenThings");
+    for (const std::string& line : KnownShaders())
+        if (const KnownProgram program(line); program.Shader == "Unlit" && !program.Keywords.empty())
+            stage.Add<RehearsedThing>(program);
+    return stage;
+}
+
 void PutOnStage(const std::string& p_line, Object& p_canvas) {
     const KnownProgram program(p_line);
     if (program.Shader.starts_with("Ui")) {
@@ -178,6 +189,21 @@ void DrawEachProgram() {
         }
     }
     Quality() = present;
+}
+
+void RehearsePresets() {
+    const auto* config = Configs::RuntimeConfigCollection::Get<GraphicSettingsConfigComponent>();
+    if (!config) return;
+    Object& sudden = MakeSuddenThings();
+    if (const Camera* camera = Camera::Main()) sudden.SetWorldPosition(camera->ViewportToWorld({0.5f, 0.5f, 1}));
+    const RenderSettings present = Quality();
+    for (const GraphicSettings* preset :
+         {&config->LowQualitySettings, &config->MidQualitySettings, &config->HighQualitySettings}) {
+        Quality() = GraphicSettingsUtil::QualityFor(*preset);
+        Graphics::DrawFrame();
+    }
+    Quality() = present;
+    sudden.Destroy();
 }
 
 int Rehearse() try {

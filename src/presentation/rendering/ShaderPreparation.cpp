@@ -2,13 +2,10 @@
 
 #include <sstream>
 
-#include "core/assets/Config.h"
 #include "engine/Routine.h"
 #include "engine/devices/Display.h"
-#include "engine/devices/Graphics.h"
 #include "engine/devices/Shaders.h"
 #include "engine/render/Art.h"
-#include "presentation/rendering/GraphicSettingsUtil.h"
 
 namespace Drovix::Rendering {
 
@@ -42,17 +39,5 @@ void PrepareShaders() {
 }
 
 bool AreShadersReady() { return !g_isBuilding; }
-
-void RehearsePresets() {
-    const auto* config = Configs::RuntimeConfigCollection::Get<GraphicSettingsConfigComponent>();
-    if (!config) return;
-    const Engine::RenderSettings present = Engine::Quality();
-    for (const GraphicSettings* preset :
-         {&config->LowQualitySettings, &config->MidQualitySettings, &config->HighQualitySettings}) {
-        Engine::Quality() = GraphicSettingsUtil::QualityFor(*preset);
-        Engine::Graphics::DrawFrame();
-    }
-    Engine::Quality() = present;
-}
 
 }
