@@ -5,6 +5,7 @@
 #include "core/math/Times.h"
 #include "core/views/Listed.h"
 #include "data/body/Controls.h"
+#include "engine/Loop.h"
 #include "engine/input/Input.h"
 #include "engine/input/Screen.h"
 #include "engine/input/Touches.h"
@@ -48,6 +49,7 @@ class JoystickView final : public UIView<JoystickSettings> {
         m_stickGroup->SetAlpha(Input::IsTouchScreenInUse() ? 1 : 0);
         const bool isDisplayed = Drovix::UI::IsDisplayed(&Entity());
         if (const Finger* finger = isDisplayed ? TakeFinger() : nullptr) {
+            m_lastHeldAt = Engine::GameTime();
             if (!m_isHeld) Appear(ShareOfScreen(finger->StartPosition));
             const Vector2 way = ShareOfScreen(finger->Position) - m_anchor;
             Tilt(Engine::Times(way, m_screen->Size()) / Radius());
@@ -63,10 +65,13 @@ class JoystickView final : public UIView<JoystickSettings> {
         return {p_position.X / Screen::Width(), p_position.Y / Screen::Height()};
     }
 
+    /// A finger that came while another one walked looks around, also when it is the only one left.
     const Finger* TakeFinger() {
+        const auto secondsAtRest = static_cast<float>(Engine::GameTime() - m_lastHeldAt);
         for (const auto& finger : Touches::Fingers()) {
             const bool isInZone = finger->StartPosition.Length() < Get().ZoneRadius * Screen::Width();
-            const bool isFree = finger->Kind == EFingerKind::Touch && !finger->StartedOverGui() && isInZone;
+            const bool isFree = finger->Kind == EFingerKind::Touch && !finger->StartedOverGui() && isInZone &&
+                                finger->Age <= secondsAtRest;
             if (!isFree && finger->StartElement.Get() != &Owner()) continue;
             finger->StartElement = Owner();
             return finger.get();
@@ -140,6 +145,7 @@ class JoystickView final : public UIView<JoystickSettings> {
     Part<Image> m_background{*this, "Background"}, m_handle{*this, "Handle"};
     RunningTween m_appearing;
     Vector2 m_anchor;
+    double m_lastHeldAt = 0;  // by a finger
     bool m_isHeld = false;
 };
 

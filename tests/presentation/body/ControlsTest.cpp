@@ -87,6 +87,21 @@ TEST_F(ControlsTest, AFingerOnTheLeftWalksAndOneOnTheRightLooks) {
     EXPECT_NEAR(AnglesOf(OnServer()).Y, 18, 0.05f);
 }
 
+TEST_F(ControlsTest, ASecondFingerOnTheLeftLooksAndNeverTakesTheStickOver) {
+    Feed::Touch(0, {200, 200});
+    Match.RunTicks(2);
+    Feed::Touch(1, {300, 100});
+    Match.RunTicks(2);
+    Feed::Lift(0);
+    Match.RunTicks(2);
+    Feed::Touch(1, {372, 100});
+    Match.RunTicks(15);
+    EXPECT_LT(PlaceOf(OnServer()).Length(), 0.01f);
+    EXPECT_NEAR(AnglesOf(OnServer()).Y, 18, 0.05f);
+    Drag({200, 200}, {0, 300}, 30);
+    EXPECT_NEAR(PlaceOf(OnServer()).Length(), 5, 0.2f) << "the next finger walks again";
+}
+
 TEST_F(ControlsTest, TheStickAppearsWhereTheFingerLandedHoweverSlowTheFrame) {
     Match.RunTicks(2);
     Feed::Touch(0, {300, 200});
