@@ -110,6 +110,16 @@ TEST_F(Start, ComesBackWhenTheServicesRefuseThePlayerAndThenAnotherOneCanPlay) {
     EXPECT_FALSE(Online.Server().network.Find<Indices::UniqueUserRef>(ann)) << "her place must be free";
 }
 
+TEST_F(Start, ComesAgainForAPlayerWhoWasRefusedDuringTheFirstSteps) {
+    Online.Services.Hold(VERSION_CHECK);
+    Contexts& client = Launch({"new@example.org", "a long secret"});
+    Online.Services.Heal();
+    WAIT(Online, FindTouchable("I promise").has_value());
+    client.dBIO.UniqueEntity<DB::AuthToken>()->Remove<DB::AuthToken>();
+    Tap("I promise");
+    WAIT(Online, client.dBIO.HasUnique<DB::AuthToken>() && !client.uI.HasUnique<Onboarding>());
+}
+
 TEST_F(Start, EndsForAProgramThatIsTooOld) {
     Online.Services.Stop();
     Online.Services.Catalogue().World.MinVersion = "200";

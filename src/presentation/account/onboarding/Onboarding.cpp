@@ -18,19 +18,19 @@
 
 namespace Drovix::DB::Auth {
 
-/// The screens come at the start, and again when the services don't know the player any more.
+/// The screens come at the start, and whenever nobody is signed in any more. The services may also refuse a player who
+/// is still busy with the screens.
 struct ClientOnboardingSpawner final : DrovSystem {
     void Execute() {
-        const bool hasToken = DBIO().HasUnique<AuthToken>();
-        if (std::exchange(m_hadToken, hasToken) && !hasToken && !UI().HasUnique<Users::UI::Onboarding>())
-            m_isDue = true;
         const auto* overlays = Config().TryUnique<Drovix::UI::OverlayConfigComponent>();
-        if (!overlays || !std::exchange(m_isDue, false)) return;
-        if (overlays->Onboarding) AddEntityTemplateInstance(UI().CreateEntity(), overlays->Onboarding);
+        if (!overlays || !overlays->Onboarding || m_screens) return;
+        if (std::exchange(m_hasStarted, true) && DBIO().HasUnique<AuthToken>()) return;
+        m_screens = AddEntityTemplateInstance(UI().CreateEntity(), overlays->Onboarding);
     }
 
 private:
-    bool m_hadToken = false, m_isDue = true;
+    EntityHandle<UIEntity> m_screens;
+    bool m_hasStarted = false;
 };
 
 }
