@@ -4,6 +4,7 @@
 #include "core/math/Random.h"
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
+#include "data/ui/AvatarItems.h"
 #include "net/inputs/InputService.h"
 #include "tests/TestOnline.h"
 
@@ -114,7 +115,7 @@ TEST(AuthService, StaysWithTheAccountThatSignedInLastAfterASleep) {
     EXPECT_EQ(ErrorOf(signIn()), EAuthError::NoCachedCredentials) << "a deleted account must not come back";
 }
 
-TEST(AuthService, NothingThatOneUserHasAskedForIsDoneForTheNext) {
+TEST(AuthService, NothingOfOneUserIsLeftForTheNext) {
     TestOnline online;
     Contexts& client = online.AddPlayer("Ann");
     const std::string bob = online.IdOf("Bob");
@@ -130,6 +131,7 @@ TEST(AuthService, NothingThatOneUserHasAskedForIsDoneForTheNext) {
     online.Match().Disconnect();
     WAIT(online, client.network.GetGroup(AllOf<Networking::NetworkPeer>()).empty());
     CreateInput<Users::UI::Inputs::SetUserDisplayName>(client, {"Annabel"});
+    client.uI.SetUnique<UI::NewUnlockedItems>({});
     online.RunTicks(5);
 
     const auto [email, password] = online.Services.Player("Bob");
@@ -138,6 +140,7 @@ TEST(AuthService, NothingThatOneUserHasAskedForIsDoneForTheNext) {
     WAIT(online, plays(bob));
     online.RunTicks(60);
     EXPECT_EQ(online.Services.CallsTo("user.v1.Users/SetDisplayName"), 0);
+    EXPECT_FALSE(client.uI.HasUnique<UI::NewUnlockedItems>());
     EXPECT_EQ(StatusOf(online.Ended(Call(ofAnn, Api::Users::GetMany, {}))), EStatus::Cancelled);
 }
 
