@@ -92,7 +92,10 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
     }
     void OnUpdate() override {
         if (!IsLinked()) return;
-        if (!UI::IsDisplayed(&Entity())) return SetEnabled(false);  // most names of a crowd are hidden
+        if (!UI::IsDisplayed(&Entity())) {
+            m_names.MakeWay();
+            return SetEnabled(false);  // most names of a crowd are hidden
+        }
         const auto* known = Entity().TryGet<DistanceToLocalPlayer>();
         const float distance = known ? known->Distance : INFINITY;
         const GameEntity* player = Player();
@@ -117,7 +120,10 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
                            hasBar ? pin.Height : 30 * scale};
         const Vector2 place{CenterOf(pin).X - size.X / 2, pin.YMax() - size.Y};
         const UI::ShownNames::Name own{this, p_distance, RectAt(place, size)};
-        const bool hasRoom = (!p_isNear && !p_isPerson) || m_names.HaveRoomFor(own);
+        // People walk: a name appears only where no other is close, so that it needn't make way at once.
+        const float margin = p_isNear && !m_name->IsShown() ? 60 * scale : 0;
+        const Rect needed{place.X - margin, place.Y, size.X + 2 * margin, size.Y};
+        const bool hasRoom = (!p_isNear && !p_isPerson) || m_names.HaveRoomFor({this, p_distance, needed});
         m_name->SetCanBeVisible(p_isNear && hasRoom && m_name->HasText() && m_names.Admit(own));
         Fade(m_level, hasRoom);
     }

@@ -71,10 +71,11 @@ public:
     /// In a crowd, names meet all the time. So that they don't blink, a name that had to make way has no room until it
     /// could have come back for a second.
     bool HaveRoomFor(const ShownNames::Name& p_name) {
-        const double now = Engine::GameTime();
-        if (!(*this)->HasRoomFor(p_name)) m_returnsAt = now + CALM_SECONDS;
-        return now >= m_returnsAt;
+        if (!(*this)->HasRoomFor(p_name)) MakeWay();
+        return Engine::GameTime() >= m_returnsAt;
     }
+    /// For a name that disappears for another reason, such as a post in front of it.
+    void MakeWay() { m_returnsAt = Engine::GameTime() + CALM_SECONDS; }
     /// Call it in each frame for a name that has room. It is true from the second one on, when the others have made
     /// way: only then the name may be visible. In its first second, a name makes way for no other that comes later.
     bool Admit(ShownNames::Name p_name) {
