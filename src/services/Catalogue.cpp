@@ -66,6 +66,8 @@ public:
                  bot.Id + " is of no faction of the world");
             for (const WornItem& worn : bot.Wears) Known("Bots", p_catalogue.AvatarItems, worn.Item);
         }
+        Need(std::ranges::count(p_catalogue.BadWords.Anywhere, "") == 0, "BadWords",
+             "a word in Anywhere is empty: it would be a part of every name");
     }
 
     std::vector<std::string> Problems;

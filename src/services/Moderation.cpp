@@ -116,25 +116,31 @@ std::string InLowerCase(std::string_view p_text) {
     return Engine::EncodeUtf8(Engine::LowerCase(Engine::DecodeUtf8(p_text)));
 }
 
+/// Signs that look like letters, and these letters.
+constexpr std::string_view MASKS = "013457@$!", LETTERS = "oieastasi";
+
+bool IsLetter(unsigned char p_byte) { return p_byte > 127 || std::isalpha(p_byte); }
+
 /// Turns "Sh_1.t" into "shit": lower case, letters instead of signs that look like them, and no punctuation.
 std::string Unmasked(std::string_view p_text) {
-    constexpr std::string_view MASKS = "013457@$!", LETTERS = "oieastasi";
     std::string plain;
-    for (const unsigned char character : InLowerCase(p_text)) {
-        if (const size_t mask = MASKS.find(static_cast<char>(character)); mask != MASKS.npos) {
+    for (const char character : InLowerCase(p_text)) {
+        if (const size_t mask = MASKS.find(character); mask != MASKS.npos) {
             plain += LETTERS[mask];
-        } else if (character > 127 || std::isalpha(character)) {
-            plain += static_cast<char>(character);
+        } else if (IsLetter(character)) {
+            plain += character;
         }
     }
     return plain;
 }
 
-/// The form in which a text is compared with a bad word. Numbers, and words with a digit that stands for no letter,
-/// count as they are written: without its digits, 88 would be a part of every name, and h8 of every name with an h.
+/// The form in which a text is compared with a bad word. Words without a letter, and those with a digit that stands for
+/// none, count as they are written. Otherwise, 14 would be a part of Maria, 88 of every name, and h8 of every name with
+/// an h.
 std::string ComparedWith(const std::string& p_word, const std::string& p_text) {
-    const bool isNumber = std::ranges::all_of(p_word, [](unsigned char p_one) { return std::isdigit(p_one) != 0; });
-    return isNumber || p_word.find_first_of("2689") != p_word.npos ? InLowerCase(p_text) : Unmasked(p_text);
+    const auto isOnlyDigit = [](char p_one) { return p_one >= '0' && p_one <= '9' && MASKS.find(p_one) == MASKS.npos; };
+    const bool isUnmasked = std::ranges::any_of(p_word, IsLetter) && std::ranges::none_of(p_word, isOnlyDigit);
+    return isUnmasked ? Unmasked(p_text) : InLowerCase(p_text);
 }
 
 V1::MatchResponse MatchBadWords(Call& p_call, const V1::MatchRequest& p_request) {

@@ -151,7 +151,7 @@ void SmallCatalogue(Catalogue& p_catalogue) {
                         {.Xp = 30, .Booster = "Pack"},
                         {.Xp = 40, .AvatarItem = "Crown"}};
     p_catalogue.Bots = {{"bot-1", "Rivet", "occult", 3, {{"Mask", 2}}}};
-    for (const char* word : {"88", "h8"}) p_catalogue.BadWords.Anywhere.emplace_back(word);
+    for (const char* word : {"88", "h8", "***"}) p_catalogue.BadWords.Anywhere.emplace_back(word);
 }
 
 }
