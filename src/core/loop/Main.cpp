@@ -2,6 +2,7 @@
 
 #include <malloc.h>
 
+#include <atomic>
 #include <csignal>
 #include <cstdlib>
 
@@ -27,7 +28,9 @@ namespace Drovix {
 std::unique_ptr<GameRunner> Main::m_gameRunner;
 bool Main::m_hasFailed = false;
 
-static volatile std::sig_atomic_t s_isAskedToEnd = 0;
+/// The handler of a signal may run on any thread.
+static std::atomic<bool> s_isAskedToEnd = false;
+static_assert(std::atomic<bool>::is_always_lock_free, "a signal may come while its thread holds the lock");
 
 static void SetWindowIcon() try {
     const Engine::Svg icon(Assets::ReadContentFile(ContentFolder() / "WindowIcon.svg"));
@@ -64,7 +67,7 @@ static Engine::Routine TellLeftOutLines() {
 }
 
 int Main::Run(ProgramParts (*p_makeParts)()) {
-    const auto end = [](int) { s_isAskedToEnd = 1; };
+    const auto end = [](int) { s_isAskedToEnd = true; };
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, end);
     // A closed terminal ends a server with a backup of its world, too. "nohup" has asked for the opposite.
     if (std::signal(SIGHUP, end) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
