@@ -62,6 +62,9 @@ public:
         return loads;
     }
 
+    /// Some may still read for a load that nobody holds any more.
+    void AwaitWorkers() { m_readers.Wait(); }
+
 private:
     struct File {
         CatalogueEntry Entry;
@@ -192,6 +195,7 @@ bool FinishLoads() {
     const auto loads = AssetLoader::Instance().Unfinished();
     for (const auto& load : loads)
         while (!load->IsDone()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    AssetLoader::Instance().AwaitWorkers();
     return !loads.empty();
 }
 

@@ -48,13 +48,13 @@ TEST(Content, IsCheckedInDepth) {
     TestContent::Write(folder / "layers.json", "[]");
     TestContent::Write(folder / "texts/words.csv", "Term,English\nDen.Title,Den\n");
     TestContent::Write(folder / "test/Forgotten.json", "{}");
+    const Replaced names(ContentCatalogsInitializer::LoadNames, ContentFolder(), folder);  // the check leaves them so
     EXPECT_THAT(
         CheckContent(folder),
         ElementsAre(HasSubstr("Den.json: ClientViewPrefab.ViewRef: no catalogue has \"Cave\""),
                     HasSubstr("ViewRef: \"Words\" is of type Text, must be EntityTemplate Object"),
                     HasSubstr("Den.json: PoI.Name: no table of texts has \"Den.Name\""),
                     "There is no configuration collection", HasSubstr("Forgotten.json: no catalogue has this file")));
-    ContentCatalogsInitializer::LoadNames(ContentFolder());  // the check has read those of the folder above
 }
 
 TEST(Content, OfTheGameIsWhole) {

@@ -5,6 +5,7 @@
 #include <map>
 #include <string>
 
+#include "core/assets/AssetLoad.h"
 #include "core/assets/Catalogues.h"
 #include "core/types/Json.h"
 #include "engine/Provided.h"
@@ -42,7 +43,12 @@ public:
     const TestFolder Folder;
 
 private:
-    const Replaced m_catalogues{AllCatalogues(), (TestMatch::ConfigsOfGame(), AllCatalogues())};
+    /// The workers read the catalogues, perhaps still for an earlier test.
+    static void Use(const Catalogues& p_catalogues) {
+        FinishLoads();
+        AllCatalogues() = p_catalogues;
+    }
+    const Replaced m_catalogues{Use, (TestMatch::ConfigsOfGame(), AllCatalogues()), AllCatalogues()};
 };
 
 }
