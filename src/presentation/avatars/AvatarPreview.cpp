@@ -1,5 +1,8 @@
 #include "presentation/avatars/AvatarPreview.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "core/views/Listed.h"
 #include "engine/Loop.h"
 #include "engine/render/Lighting.h"
@@ -11,13 +14,14 @@ namespace Drovix::Avatars {
 
 using Engine::Object;
 
-/// Each stage has a place deep below the ground, so far from the others that their cameras don't see it. There are 256
-/// places: while one row of a list stays in sight, the portraits of dozens of others may come and go.
-static Vector3 NextStagePlace() {
-    static uint8_t stages = 0;
-    const uint8_t column = stages % 16, row = stages / 16;
-    ++stages;
-    return {column * 20.f, -500, row * 20.f};
+/// Puts the stage deep below the ground, so far from all others that their cameras don't see it.
+static void PutAside(Object& p_stage) {
+    constexpr float APART = 20;
+    static std::vector<Engine::Ref<Object>> s_stages;  // in the order of their places
+    auto free = std::ranges::find(s_stages, Engine::Ref<Object>());
+    if (free == s_stages.end()) free = s_stages.emplace(free);
+    *free = p_stage;
+    p_stage.SetLocalPosition({static_cast<float>(free - s_stages.begin()) * APART, -500, 0});
 }
 
 void AvatarPreview::Show(Contexts& p_role, Avatar p_avatar) {
@@ -54,7 +58,7 @@ Engine::Routine AvatarPreview::Load(Contexts& p_client, std::string p_user) {
 void AvatarPreview::CreateStage(const Object& p_template) {
     Object& stage = Object::Create("Preview");
     m_stage = &stage;
-    stage.SetLocalPosition(NextStagePlace());
+    PutAside(stage);
     m_renderer = p_template.Clone(&stage).Find<AvatarRenderer>();
 
     Object& eye = Object::Create("ProfilePreviewCamera");

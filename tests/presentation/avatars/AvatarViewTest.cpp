@@ -4,6 +4,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderers.h"
 #include "engine/sound/AudioSource.h"
+#include "presentation/avatars/AvatarPreview.h"
 #include "tests/gameplay/body/TestPlayers.h"
 #include "tests/presentation/avatars/TestAvatars.h"
 
@@ -88,6 +89,23 @@ TEST_F(AvatarViewTest, TheOwnAvatarIsArmsBelowTheCameraButForAnEmote) {
     SCOPED_TRACE("after the emote");
     expectArms();
     EXPECT_EQ(Match.Errors(), "");
+}
+
+TEST_F(AvatarViewTest, APortraitNeverStandsWhereAnotherOneIsStillShown) {
+    const auto create = []() -> AvatarPreview& {
+        Engine::Object& image = Engine::Object::Create("Portrait");
+        image.Add<Engine::RawImage>();
+        return image.Add<AvatarPreview>();
+    };
+    AvatarPreview &kept = create(), &other = create();
+    kept.Show(Match.Client(), {});
+    Settle();
+    for (int round = 0; round < 300; ++round) {
+        other.Show(Match.Client(), {});
+        ASSERT_TRUE(other.Renderer());
+        ASSERT_GT(Distance(kept.Renderer()->Owner().WorldPosition(), other.Renderer()->Owner().WorldPosition()), 10);
+        other.Hide();
+    }
 }
 
 TEST(Footsteps, GoOnDuringAStraightWalkAndEndWithIt) {
