@@ -4,7 +4,9 @@
 
 #include "core/base/JDebug.h"
 #include "core/views/Listed.h"
+#include "data/body/Players.h"
 #include "data/meta/CardsUI.h"
+#include "data/world/Episodes.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "engine/ui/Image.h"
 #include "presentation/meta/cards/BoosterView.h"
@@ -14,6 +16,11 @@
 namespace Drovix::Cards::UI {
 
 using namespace Engine;
+
+bool MayReveal(GameContext& p_game) {
+    const GameEntity* player = LocalPlayerOf(p_game);
+    return !player || !player->Is<Episodes::InExploration>();
+}
 
 void Reveal::AddCards(Contexts& p_client, std::vector<CardInstance> p_cards) {
     std::ranges::sort(p_cards, {}, &CardInstance::TemplateId);

@@ -3,9 +3,7 @@
 #include <span>
 
 #include "core/systems/Contexts.h"
-#include "data/body/Players.h"
 #include "data/meta/Cards.h"
-#include "data/world/Episodes.h"
 #include "engine/Routine.h"
 #include "engine/input/Touches.h"
 #include "presentation/meta/cards/BoosterView.h"
@@ -15,10 +13,7 @@ namespace Drovix::Cards::UI {
 
 /// False during a match, because a reveal fills the screen: a purchase may end only then, or a replay may repeat what
 /// the player got just before. The user owns it in any case.
-inline bool MayReveal(GameContext& p_game) {
-    const GameEntity* player = LocalPlayerOf(p_game);
-    return !player || !player->Is<Episodes::InExploration>();
-}
+bool MayReveal(GameContext& p_game);
 
 /// The piece "Reveal" shows the things that the player has got, one after the other. A tap anywhere shows the next one.
 /// Each thing is an inactive part of the piece, with the sequences "Show" and "Hide". First add the things, then call

@@ -8,13 +8,12 @@
 #include "data/combat/Health.h"
 #include "data/meta/Cards.h"
 #include "data/meta/Leveling.h"
-#include "data/meta/Progression.h"
 #include "data/ui/Hud.h"
 #include "data/ui/Menus.h"
 #include "data/world/Episodes.h"
 #include "data/world/Moderation.h"
 #include "data/world/Teams.h"
-#include "data/world/Users.h"
+#include "gameplay/avatars/CustoUtil.h"
 #include "net/inputs/InputService.h"
 #include "presentation/ui/guidance/Hints.h"
 
@@ -109,9 +108,7 @@ private:
 struct CustomizationHintSetter final : AHintSetter {
     CustomizationHintSetter() : AHintSetter(Customization, HintShownCustomization()) {}
     bool ShouldShowHint(const GameEntity& p_player) const override {
-        if (!IsInHub(p_player) || !p_player.Has<Users::UserRef>()) return false;
-        const GameEntity* holder = Game().Find<Indices::UserProgression>(View(p_player.Get<Users::UserRef>().UserID));
-        return holder && holder->Get<Progression::UserProgression>().CurrentStep > 1;
+        return IsInHub(p_player) && Avatars::Custo::LevelOf(Game(), p_player).value_or(0) > 1;
     }
 };
 
