@@ -177,12 +177,12 @@ private:
     GroupOf<In::Network> m_serverConnections;
 };
 
-/// Taps must not get lost when the connection is dead already, and the transport has not noticed it yet. And a server
-/// whose ticks hang or fail still answers on its connections, so their end would never come.
+/// A server that sends no more snapshots may be out of reach, though the transport has not noticed that yet. Taps must
+/// not get lost then. Or its ticks hang or fail: it still answers on its connections, so their end would never come.
 struct FrozenServerLeaver : DrovSystem {
     /// In ticks. Servers survive stalls of some seconds, and players should too.
     static constexpr uint32_t PATIENCE = 450;
-    /// In ticks, too. A server sends ten snapshots a second.
+    /// In ticks. A server sends five snapshots in this time.
     static constexpr uint32_t SILENCE = 15;
 
     void Execute() {

@@ -327,7 +327,7 @@ private:
         if (IsWaiting(p_host) || IsWaiting(p_guest))
             CreateCommand<InvitePlayer>(Role(), {p_guest.Get<UserRef>().UserID}, p_host.Get<Id>().Value);
         else
-            CreateCommand<JoinTeam>(Role(), {team, true}, p_guest.Get<Id>().Value);
+            CreateCommand<JoinTeam>(Role(), {.TeamId = team, .IsReunion = true}, p_guest.Get<Id>().Value);
     }
 
     GroupOf<In::Game> m_back;
