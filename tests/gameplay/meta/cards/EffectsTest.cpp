@@ -121,6 +121,7 @@ const Change CHANGES[] = {
     {"Darling", OF_PLAYER(ReviveHealthRestoration, HealthFactor), RISES},
     {"ValleyCrown", DAMAGE_TAKEN, FALLS},
     {"Phoenix", SPEED, RISES, &CardsInAMatch::BeRevived},
+    {"Phoenix", DAMAGE_TAKEN, FALLS, &CardsInAMatch::BeRevived},
     {"OldFaithful", OF_PLAYER(WeaponInventory, Weapons.at(EWeaponType::Range).RuntimeKey() == "Slingshot"), RISES},
 };
 
@@ -159,9 +160,53 @@ TEST_F(CardsInAMatch, EachCardChangesItsStatWhileItIsEquipped) {
     for (const EffectConditionHelper& kind : EffectConditionHelpers::All()) expectCard(&kind, kind.Condition);
 }
 
+/// What a player may become at most, whatever the deck. The slingshot has the strongest single hit.
+struct Limit {
+    const char* Name;
+    float (*Stat)(const GameEntity& p_player, const GameEntity& p_weapon);
+    float Least, Most;
+};
+constexpr float ANY = std::numeric_limits<float>::max();
+const Limit LIMITS[] = {
+    {"damage of a hit", DAMAGE, 0, 99},  // an enemy with full health survives it
+    {"seconds between attacks", OF_WEAPON(WeaponAttackFrequency, Value), 0.25f, ANY},
+    {"ticks of a reload", OF_WEAPON(WeaponReloadDuration, Value.Ticks), 15, ANY},
+    {"magazine", OF_WEAPON(WeaponMagazineCapacity, Value), 0, 30},
+    {"share of damage taken", DAMAGE_TAKEN, 0.25f, 1},
+    {"share of headshots taken", OF_PLAYER(ReceivedDamageMultiplier, HeadshotReductionMultiplier), 0.1f, 1},
+    {"health", OF_PLAYER(Health, Value), 0, 500},
+    {"speed", SPEED, 0, 10.5f},
+    {"speed sideways", OF_PLAYER(MovedByJoystick, SideSpeed), 0, 10.5f},
+    {"chance of an instant revival", OF_PLAYER(ReviverInfo, InstantReviveChance), 0, 99},
+};
+
+TEST_F(CardsInAMatch, ADeckOfCopiesOfOneCardCanBeBeaten) {
+    Fight.Arm(0, "Slingshot");
+    for (const Change& change : CHANGES) {
+        for (const auto& card : Catalogue) {
+            if (card.Name != change.Card) continue;
+            SetTime(0.24f);
+            Player().Replace<CurrentHealth>({100});
+            std::vector<EquippedCard> copies;
+            while (copies.size() < Server.config.Unique<CardsConfigComponent>().DeckSize)
+                copies.push_back({std::to_string(copies.size()), card.Id, !copies.empty()});
+            Equip(copies);
+            if (change.Cause) (this->*change.Cause)();
+            Fight.Settle();
+            for (const Limit& limit : LIMITS) {
+                const float value = limit.Stat(Player(), Fight.WeaponOf(0));
+                EXPECT_TRUE(value >= limit.Least && value <= limit.Most)
+                    << card.Id << ": " << limit.Name << ' ' << value;
+            }
+            Equip({});
+            Fight.Settle();
+        }
+    }
+}
+
 TEST_F(CardsInAMatch, EachHitHealsOnceAndThatStaysButNobodyGetsUpByOne) {
-    Equip({{"one", "CardNightKiss"}});
-    Fight.Hurt(0, 50);
+    Equip({{"one", "CardNightKiss"}, {"copy", "CardNightKiss", true}});
+    Fight.Hurt(0, 65);
     for (int hits = 0; hits < 3; ++hits) Hit();
     EXPECT_EQ(Fight.HealthOf(0), 56);
     Fight.Hurt(0, 100);
