@@ -110,11 +110,11 @@ TEST(Spawning, AKnockedOutPlayerRespawnsInTheBaseOnceItsTimeHasCome) {
     EXPECT_FALSE(episode.OnClient().Has<KnockedOut>());
     EXPECT_FALSE(episode.OnClient().Has<RespawnTime>());
 
-    for (const bool seesBase : {false, true}) {
+    for (const bool hasLookedAround : {false, true}) {
         CreateCommand<Damage>(server, {.TargetId = IdOf(player), .Value = 1});
         episode.Match.RunTicks(2);
-        EXPECT_EQ(player.Get<CurrentHealth>().Value < player.Get<Health>().Value, seesBase);
-        episode.Match.RunTicks(30);
+        EXPECT_EQ(player.Get<CurrentHealth>().Value < player.Get<Health>().Value, hasLookedAround);
+        episode.Match.RunTicks(90);
     }
 }
 
