@@ -44,7 +44,7 @@ VALUES(EConnectionErrorType, Routing, NetworkManager, Full)
 
 struct LastConnectionError {
     EConnectionErrorType ErrorType = EConnectionErrorType::Routing;
-    float Time = 0;  ///< seconds since start-up
+    double Time = 0;  ///< seconds since start-up
 };
 FIELDS(LastConnectionError, ErrorType, Time)
 COMPONENT(LastConnectionError, .Network = {30}, .IsUnique = true)

@@ -135,7 +135,7 @@ FIELDS(SharedStateSyncRequired)
 COMPONENT(SharedStateSyncRequired, .World = {28}, .IsUnique = true)
 
 struct LastSharedStateSync {
-    float Time = 0;  ///< seconds since the process started
+    double Time = 0;  ///< seconds since the process started
 };
 FIELDS(LastSharedStateSync, Time)
 COMPONENT(LastSharedStateSync, .World = {24}, .IsUnique = true)

@@ -17,11 +17,11 @@ struct TweenState {
 
     float Length() const { return Duration * static_cast<float>(std::max(LoopCount, 1)); }
     bool IsEndless() const { return LoopCount < 0 && !IsPart; }
-    void Seek(float p_time);
+    void Seek(double p_time);
     void Show(float p_time);
     void Rewind();
     void Kill();
-    void Run(float p_time);
+    void Run(double p_time);
     void Call(const std::function<void()>& p_call) {
         if (const auto call = p_call; call && IsAlive()) call();  // a copy: the call may kill the tween
     }
@@ -36,7 +36,7 @@ struct TweenState {
     std::optional<Ref<Object>> Target;
     std::function<void()> OnStart, OnStep, OnComplete;
 
-    float Time = 0;
+    double Time = 0;  // a float would lose the steps of a tween that loops for days
     int Round = 0;
     bool HasBegun = false, HasStarted = false, IsComplete = false;
     bool IsPaused = false, IsKept = false, IsKilled = false, IsPart = false, IsListed = false;
@@ -65,12 +65,12 @@ void TweenState::Show(float p_time) {
     }
 }
 
-void TweenState::Seek(float p_time) {
+void TweenState::Seek(double p_time) {
     if (!IsAlive()) return;
     if (!std::exchange(HasStarted, true)) Call(OnStart);
     if (!IsAlive()) return;
     if (!std::exchange(HasBegun, true) && Tweened) Tweened->Begin();
-    const bool isAtEnd = !IsEndless() && p_time >= Length();
+    const bool isAtEnd = !IsEndless() && static_cast<float>(p_time) >= Length();
     Time = isAtEnd ? Length() : p_time;
     const int round = isAtEnd ? std::max(LoopCount, 1) - 1 : Duration > 0 ? static_cast<int>(Time / Duration) : 0;
     if (std::exchange(Round, round) < round && !Parts.empty()) {
@@ -80,7 +80,7 @@ void TweenState::Seek(float p_time) {
             for (const Part& part : Parts) part.State->Rewind();
         }
     }
-    const float time = isAtEnd ? Duration : Time - static_cast<float>(round) * Duration;
+    const float time = isAtEnd ? Duration : static_cast<float>(Time - double{Duration} * round);
     Show(Loop == ELoop::Yoyo && round % 2 == 1 ? Duration - time : time);
     Call(OnStep);
     if (isAtEnd && !std::exchange(IsComplete, true)) Call(OnComplete);
@@ -100,7 +100,7 @@ void TweenState::Kill() {
     for (const Part& part : Parts) part.State->Kill();
 }
 
-void TweenState::Run(float p_time) {
+void TweenState::Run(double p_time) {
     const DestroyLater later;
     try {
         Seek(p_time);
@@ -227,7 +227,7 @@ void Tween::Kill(bool p_complete) const {
 
 bool Tween::IsActive() const { return m_state && m_state->IsAlive(); }
 bool Tween::IsPlaying() const { return IsActive() && !m_state->IsPaused && !m_state->IsComplete; }
-float Tween::Elapsed() const { return m_state ? m_state->Time : 0; }
+float Tween::Elapsed() const { return m_state ? static_cast<float>(m_state->Time) : 0; }
 float Tween::Duration() const { return m_state ? m_state->Duration : 0; }
 
 void StepTweens(float p_seconds) {

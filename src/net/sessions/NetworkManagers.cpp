@@ -133,8 +133,7 @@ struct NetworkUpdater : DrovSystem {
         const bool isSentOn = IsClient() && error.Reason == EDisconnectReason::RemoteConnectionClose;
         isSentOn || isFull ? JDebug::LogWarning(text) : JDebug::LogError(text);
         Network().ReplaceUnique<LastConnectionError>(
-            {isFull ? EConnectionErrorType::Full : EConnectionErrorType::NetworkManager,
-             static_cast<float>(Setup().Now())});
+            {isFull ? EConnectionErrorType::Full : EConnectionErrorType::NetworkManager, Setup().Now()});
         p_endpoint.Set<Destroyed>(true);
     }
 

@@ -139,8 +139,7 @@ private:
         if (++m_failures % MAX_RETRIES != 0) return std::nullopt;
         const bool isRefusedAgain = answer.IsRefused && m_failures > MAX_RETRIES;
         m_cooldown = isRefusedAgain ? std::min(2 * m_cooldown, LONGEST_COOLDOWN_SECONDS) : COOLDOWN_SECONDS;
-        Network().ReplaceUnique<LastConnectionError>(
-            {EConnectionErrorType::Routing, static_cast<float>(Setup().Now())});
+        Network().ReplaceUnique<LastConnectionError>({EConnectionErrorType::Routing, Setup().Now()});
         return std::nullopt;
     }
 

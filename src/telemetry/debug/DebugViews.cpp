@@ -354,11 +354,11 @@ class DebugSettingsView final : public Engine::ComponentWith<DebugPanelSettings,
 struct SpinMover : DrovSystem {
     static constexpr auto Whom = AllOf<Transforms::Position, Transforms::SpinMove>();
     void Update(GameEntity& p_entity) {
-        const auto tick = static_cast<float>(Game().Unique<Times::Tick>().Current);
-        const float phase =
+        const double tick = Game().Unique<Times::Tick>().Current;
+        const double phase =
             p_entity.Get<Transforms::SpinMove>().Speed * tick + p_entity.Get<Transforms::Position>().Value.X;
-        CreateCommand<Transforms::Translate>(Role(), {{0, std::sin(phase) * 0.3f, 0}, ESpace::World},
-                                             p_entity.Get<Id>().Value);
+        const auto step = static_cast<float>(std::sin(phase) * 0.3);
+        CreateCommand<Transforms::Translate>(Role(), {{0, step, 0}, ESpace::World}, p_entity.Get<Id>().Value);
     }
 };
 

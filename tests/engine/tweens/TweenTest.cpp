@@ -45,6 +45,13 @@ TEST_F(TweenTest, LoopsGoBackAndForthOrStartAgain) {
     }
 }
 
+TEST_F(TweenTest, AnEndlessOneKeepsItsSpeedForDays) {
+    MoveX(10, 1).From(0.0f).Loops(Tween::FOREVER);
+    RunFrame(1e6);
+    for (int frame = 0; frame < 120; ++frame) RunFrame(1.0 / 240);
+    EXPECT_NEAR(Thing.LocalPosition().X, 5, 0.01);
+}
+
 TEST_F(TweenTest, EndsWithItsOwnerOrWhenAnotherOneIsStarted) {
     const auto callIn1s = [this](std::string p_what) {
         return Tween::Sequence().AppendInterval(1).AppendCall(Note(std::move(p_what)));

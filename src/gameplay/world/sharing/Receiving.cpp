@@ -35,8 +35,7 @@ static void LogSkipped(const Guid& p_id, const std::exception& p_error) {
 struct SharedStateSyncRequiredUpdater : DrovSystem {
     void Execute() {
         if (!DBIO().HasUnique<Api::SharedStateClient>()) return;
-        const auto now = static_cast<float>(Engine::GameTime());
-        const float last = World().UniqueOrDefault<LastSharedStateSync>().Time;
+        const double now = Engine::GameTime(), last = World().UniqueOrDefault<LastSharedStateSync>().Time;
         const Times::Duration interval = Config().Unique<Networking::NetworkConfigComponent>().SharedStateInterval;
         if (now <= last + interval.Ticks / Times::Duration::TICKS_PER_SECOND) return;
         World().ReplaceUnique<LastSharedStateSync>({now});
