@@ -41,8 +41,9 @@ void StartVideo() {
         Fail(
             "There is no display to open a window on. Start the game on a desktop (DISPLAY or WAYLAND_DISPLAY), or set "
             "SDL_VIDEODRIVER=offscreen to run it unseen");
-    if (driver == "x11") XServer::EndWithServer();
 }
+
+bool IsOnXServer() { return std::string_view(SDL_GetCurrentVideoDriver()) == "x11"; }
 
 std::string_view DeviceName() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }
 
@@ -83,6 +84,7 @@ void CreateWindow(const std::string& p_title, Vector2Int p_wanted = {}) {
         Fail(std::string("OpenGL ES 3.0 is not available (packages libegl1, libgles2, libgl1-mesa-dri): ") +
              SDL_GetError());
     g_window = window;
+    if (IsOnXServer()) XServer::EndWithServer(*window);
 }
 
 void MeasureMonitor() {
@@ -101,9 +103,7 @@ void Place(int p_x, int p_y, Vector2Int p_size) {
 }
 
 /// SDL asks the window manager to fill the screen. Without one, the window must be as large as the screen before that.
-bool IsSizedByProgram() {
-    return std::string_view(SDL_GetCurrentVideoDriver()) == "x11" && !XServer::HasWindowManager();
-}
+bool IsSizedByProgram() { return IsOnXServer() && !XServer::HasWindowManager(); }
 
 void ShowWindow(const WindowShape& p_shape) {
     g_ownSize = FittingSize(p_shape.Size);

@@ -1,11 +1,14 @@
 #include "engine/devices/XServer.h"
 
+#include <SDL2/SDL.h>
+#include <SDL2/SDL_syswm.h>
 #include <X11/Xlib.h>
 #include <dlfcn.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+#include <utility>
 
 #include "engine/Log.h"
 
@@ -19,12 +22,24 @@ static void* Find(const char* p_function) {
     return xlib ? dlsym(xlib, p_function) : nullptr;
 }
 
-static int EndProcess(::Display*) {
+static int CloseWindow(::Display*) {
+    static bool isClosed = false;  // each further call to the server fails too
+    if (std::exchange(isClosed, true)) return 0;
     WriteLog(ELogLevel::Error, "Display: The desktop has gone, so the game ends too");
-    std::_Exit(EXIT_FAILURE);
+    SDL_Event close{.type = SDL_QUIT};
+    SDL_PushEvent(&close);
+    return 0;
 }
 
-void EndWithServer() { XLIB(XSetIOErrorHandler)(EndProcess); }
+static void GoOn(::Display*, void*) {}
+
+void EndWithServer(SDL_Window& p_window) {
+    SDL_SysWMinfo window;
+    SDL_VERSION(&window.version);
+    if (!SDL_GetWindowWMInfo(&p_window, &window)) return;
+    XLIB(XSetIOErrorHandler)(CloseWindow);
+    XLIB(XSetIOErrorExitHandler)(window.info.x11.display, GoOn, nullptr);
+}
 
 /// A connection of our own, for one question.
 static auto Connect() {

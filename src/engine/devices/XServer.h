@@ -1,10 +1,13 @@
 // An X server tells more than SDL passes on. For engine/devices only, when SDL draws on one. Main thread only.
 #pragma once
 
+struct SDL_Window;
+
 namespace Drovix::Engine::XServer {
 
-/// Without this, Xlib ends the process by exit() when the server has gone, which takes the game apart while it runs.
-void EndWithServer();
+/// Closes the window when the server has gone, so that the game ends as usual and a world in this process is saved.
+/// Without this, Xlib would end the process at once.
+void EndWithServer(SDL_Window& p_window);
 
 /// A window manager fills the screen with a window on demand. A bare server, as kiosks have, has none.
 bool HasWindowManager();
