@@ -26,6 +26,14 @@ using Networking::Snapshots::Authority;
 using Users::UserRef;
 
 struct SessionListener final : DB::AWatcher<Api::SessionEvent, Api::SessionList> {
+    void Execute() {
+        AWatcher::Execute();
+        // A match without a list has lost its session, and stops now. The users of the next session must not get into
+        // it. The services may send them at once, to a server that was away for so long that its session has ended.
+        const bool isStopping = EpisodeUtil::PhaseOf(Game()) != EPhase::None && !Game().HasUnique<EpisodeUserList>();
+        if (m_users && !isStopping) SetSessionUsers(Game(), *std::exchange(m_users, {}));
+    }
+
 private:
     bool IsReady() override {
         if (!DB::CanCall(DBIO(), Api::Sessions::Watch)) return false;
@@ -49,10 +57,14 @@ private:
         if (p_event.Type == Api::SessionEvent::EType::Ended) OnEnded();
     }
     void OnStarted(const Api::Session& p_session) {
-        SetSessionUsers(Game(), {p_session.UserIds.begin(), p_session.UserIds.end()});
+        m_users.emplace(p_session.UserIds.begin(), p_session.UserIds.end());
     }
-    void OnEnded() { Game().TryDestroyUnique<EpisodeUserList>(); }
+    void OnEnded() {
+        m_users.reset();
+        Game().TryDestroyUnique<EpisodeUserList>();
+    }
 
+    std::optional<std::vector<Text>> m_users;  ///< of the session, until the match can take them
     bool m_hasComplained = false;
 };
 

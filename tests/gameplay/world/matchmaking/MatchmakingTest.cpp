@@ -486,6 +486,25 @@ TEST_F(OnlineLine, TheEndOfASessionIsReportedUntilTheBackendHasIt) {
     EXPECT_EQ(Phase(), EPhase::None);
 }
 
+TEST_F(OnlineLine, ANewSessionIsANewMatchAlsoWhenTheServerHearsTogetherOfTheOldOnesEnd) {
+    GameEntity& ann = Arrive("Ann");
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    const std::string user = Online.IdOf("Ann");
+    // The server runs no tick before the next session has begun.
+    const auto await = [&](Services::Database::Sql p_query, const std::string& p_result) {
+        return StepUntil([&] { return Online.Stored(p_query) == p_result; },
+                         [] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); });
+    };
+    DB::Call(Server->dBIO, Api::Sessions::SessionEnded, {"1", "main"});
+    ASSERT_TRUE(await("SELECT user FROM session_users", ""));
+    DB::Call(Server->dBIO, Api::WaitingLine::AddPlayers, {"1", {user}});
+    ASSERT_TRUE(await("SELECT user FROM waiting", user));
+    DB::Call(Server->dBIO, Api::WaitingLine::Flush, {"1", true});
+    ASSERT_TRUE(await("SELECT user FROM session_users", user));
+    WAIT(Online, Phase() == EPhase::None);
+    WAIT(Online, HasArrived(ann));
+}
+
 TEST_F(OnlineLine, ARestartedServerKeepsThePlayersOfItsSession) {
     ASSERT_TRUE(SendIntoMatch(Online, Arrive("Ann"))) << Online.EndOfLog();
     WAIT(Online, Online.Stored("SELECT key FROM shared_state WHERE category = 2") != "");
