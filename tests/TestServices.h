@@ -130,6 +130,12 @@ public:
         m_skipped = m_skipped.load() + p_time;
         if (m_host) m_host->Advance();
     }
+    /// For a test of the shop, before its player signs in: the day of the services won't end during the test.
+    void AvoidMidnight() {
+        using namespace std::chrono;
+        const auto left = hours(24) - floor<seconds>(m_settings.Clock().time_since_epoch()) % hours(24);
+        if (left <= minutes(30)) Skip(left);
+    }
 
 private:
     struct Rule {

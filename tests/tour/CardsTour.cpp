@@ -47,6 +47,7 @@ struct CardsTour : Tour {
 };
 
 TEST_F(CardsTour, ShopPassAndDeck) {
+    Online.Services.AvoidMidnight();
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Earn(1100);
     CreateCommand<Transforms::Teleport>(Online.Server(), {{-588.6f, 0.3f, -599.6f}, Quaternion::FromAxisAngle(UP, 88)},

@@ -21,7 +21,11 @@ struct Purchases : testing::Test {
     static constexpr size_t STARTERS = 12, BOOSTER_CARDS = 3;
     static constexpr int PRICE = 80;
 
-    void SetUp() override { AwaitHoldings(0, STARTERS); }
+    void SetUp() override {
+        Online.Services.AvoidMidnight();
+        SignIn();
+        AwaitHoldings(0, STARTERS);
+    }
     void SignIn() { Ann = &Online.AddPlayer("Ann"); }
     void Earn(int p_money, uint32_t p_points) {
         Online.Server().dBIO.CreateEntity().Add<DB::Bank::WalletOperationRequest>({AnnId, p_money});
@@ -54,7 +58,7 @@ struct Purchases : testing::Test {
     }
 
     TestOnline Online;
-    Contexts* Ann = &Online.AddPlayer("Ann");
+    Contexts* Ann = nullptr;
     const std::string AnnId = Online.IdOf("Ann");
 };
 
