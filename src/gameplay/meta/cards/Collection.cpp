@@ -146,8 +146,8 @@ private:
         for (const auto& [step, failure] : STEPS) {
             co_await (this->*step)(p_reading);
             if (!p_reading.Error) continue;
-            // A player who has left meanwhile needs no cards.
-            if (Game().Find<Indices::PlayerByUser>(p_reading.User)) JDebug::LogError(failure + *p_reading.Error);
+            // Without the companion, the player has left, or has bought something, and then the next read begins.
+            if (CompanionOf(Game(), p_reading.User)) JDebug::LogError(failure + *p_reading.Error);
             co_return;
         }
     }

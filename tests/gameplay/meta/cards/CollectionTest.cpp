@@ -1,4 +1,6 @@
+#include "backend/calls/UserTurn.h"
 #include "core/components/Components.h"
+#include "data/backend/RecordCache.h"
 #include "data/body/Players.h"
 #include "data/meta/CardInputs.h"
 #include "data/meta/CardsConfig.h"
@@ -39,6 +41,18 @@ TEST_F(Collections, ANewUserGetsTheStarterCardsOnceHoweverOftenTheyAreRead) {
     WAIT(Online, DeckOn(ann).size() == Full);
     EXPECT_EQ(Online.Stored("SELECT CAST(COUNT(*) AS TEXT) FROM cards"), std::to_string(Full));
     EXPECT_EQ(CompanionOn(ann)->Get<CardsCollection>().Cards.size(), Full);
+    EXPECT_EQ(Online.Match().Errors(), "");
+}
+
+TEST_F(Collections, AReadIsNoErrorWhenItsAnswerComesAfterAnotherPurchase) {
+    Online.Services.Hold("card.v1.Decks/Get");
+    Online.AddPlayer("Ann");
+    WAIT(Online, Online.Services.CallsTo("card.v1.Decks/Get") == 1);
+    Online.Server().dB.DestroyUnique<DB::Cards::CardTemplatesList>();  // so that the next read waits
+    CompanionOn(Online.Server())->Set<Destroyed>(true);
+    Online.RunTicks(3);
+    Online.Services.Heal();
+    WAIT(Online, !DB::UserTurn::IsUsed(Online.Server(), Online.IdOf("Ann")));
     EXPECT_EQ(Online.Match().Errors(), "");
 }
 
