@@ -88,6 +88,11 @@ protected:
     void Tell(const GameEntity* p_player, const LocalizedString& p_term, const GameEntity* p_member = nullptr) const {
         Notify(this->Role(), p_player, p_term, p_member);
     }
+    /// Tells those who are still in the team.
+    void TellOfLeaver(uint32_t p_teamId, const GameEntity& p_leaver) const {
+        for (const GameEntity& member : this->Game().template Find<Indices::PlayersByTeam>(p_teamId))
+            Tell(&member, Settings().PlayerLeftNotificationTerm, &p_leaver);
+    }
 };
 
 /// The request; null when it is no longer open, or when p_member doesn't belong to the team that was asked.
@@ -360,8 +365,7 @@ struct LeaveTeamHandler : ATeamHandler<LeaveTeam> {
         leaver.Remove<TeamNameRef>();
         // A player who comes back from a match is in the team again as soon as the others are back.
         if (leaver.Is<Episodes::InExploration>() || !leaver.Has<UserRef>() || !leaver.Has<PlayerName>()) return;
-        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(team))
-            Tell(&member, Settings().PlayerLeftNotificationTerm, &leaver);
+        TellOfLeaver(team, leaver);
     }
 };
 
@@ -371,6 +375,9 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         if (!joiner.Has<PlayerName>() || !joiner.Is<Authority>()) return;
         if (joiner.Has<TeamRef>() && !IsOfPlayers(TeamOf(Game(), joiner)))
             return JDebug::LogError(Format("Corrupted team entity with id %u", joiner.Get<TeamRef>().TeamId));
+        // Since the invitation, the guest may have come into this team by a request, or have found other friends.
+        const uint32_t former = joiner.GetOrDefault<TeamRef>().TeamId;
+        if (former == p_join.TeamId) return;
         const GameEntity* team = Game().Find<Indices::Id>(p_join.TeamId);
         if (!CanJoin(joiner, team)) {
             // Others may have joined after the invitation.
@@ -387,6 +394,7 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         Tell(&joiner, Settings().YouJoinedNotificationTerm);
         for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_join.TeamId))
             if (&member != &joiner) Tell(&member, Settings().PlayerJoinedNotificationTerm, &joiner);
+        TellOfLeaver(former, joiner);
     }
 };
 

@@ -104,6 +104,15 @@ TEST_F(Teaming, ARequestTakesNobodyAwayFromNewFriends) {
     EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
 }
 
+TEST_F(Teaming, FriendsHearOfAMemberWhoGoesToAnotherTeam) {
+    Invite(0, 1);
+    Join(2, 1);
+    Send<AcceptPlayerInvitation>(1);
+    EXPECT_EQ(SizeOfTeam(1), 2u);
+    EXPECT_TRUE(WasTold(2, "user1 left the team"));
+    EXPECT_FALSE(WasTold(1, "user1 left the team"));
+}
+
 TEST_F(Teaming, WhatNobodyAnswersEndsByItself) {
     Configure<TeamConfigComponent>(Players.Match.Server(), [](auto& p_config) {
         p_config.JoinRequestDuration = p_config.PlayerInvitationDuration = {40};
