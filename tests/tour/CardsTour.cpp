@@ -163,13 +163,15 @@ TEST_F(CardsTour, AChoiceAtALevelUp) {
         for (const auto& [id, kind] : Player().Get<Cards::ExplorationCards>().DiscardPile)
             p_equipped.Cards.push_back({id, kind});
     });
-    WAIT(Online, Shows("Chamomile"));
+    RunTicks(30);
     EXPECT_TRUE(Shows("x2")) << "the first card is still there";
-    RunTicks(15);
     Stop("cards-team-many");
     Hold({EKey::Escape});
     RunTicks(15);
     Stop("cards-equipped-many");
+    Engine::Feed::ExpectFingers();
+    RunTicks(15);
+    Stop("cards-equipped-by-touch");
     ExpectHeard({"CardFlip", "CardEquip"});
 }
 

@@ -133,36 +133,45 @@ static std::vector<CardRow::Chosen> JoinUpgrades(std::span<const EquippedCard> p
 
 void CardRow::Show(Contexts& p_client, std::span<const EquippedCard> p_cards, const EntityOf& p_entityOf) {
     const auto missing = std::ranges::count_if(p_cards, [&](const auto& p_card) { return !p_entityOf(p_card); });
-    if (std::exchange(m_missing, missing) == missing && std::ranges::equal(p_cards, m_cards)) return;
-    m_cards.assign(p_cards.begin(), p_cards.end());
+    if (std::exchange(m_missing, missing) == missing && std::ranges::equal(p_cards, m_equipped)) return;
+    m_equipped.assign(p_cards.begin(), p_cards.end());
     const auto chosen = JoinUpgrades(p_cards, p_entityOf);
-    m_count = chosen.size();
-    while (m_row->Children().size() <= m_count) m_model->Owner().Clone(&*m_row);
-    const auto places = m_row->Children();
+    m_count = static_cast<int32_t>(chosen.size());
+    while (m_cards->Owner().Children().size() <= chosen.size()) m_model->Clone(&m_cards->Owner());
+    const auto places = m_cards->Owner().Children();
     for (size_t i = 1; i < places.size(); ++i) {
-        const Chosen card = i <= m_count ? chosen[i - 1] : Chosen{};
+        const Chosen card = i <= chosen.size() ? chosen[i - 1] : Chosen{};
         places[i]->SetActive(card.Base != nullptr);
         CardsUtility::Link(*places[i]->Find<Engine::RectTransform>(), p_client, card.Base);
         PartOf<Engine::Object>(*places[i], "Count").SetActive(card.Count > 1);
         PartOf<Engine::Label>(*places[i], "Count/Text")
             .SetText(Localization::NumberText("x" + std::to_string(card.Count)));
     }
-    Fan();
+    m_fitted = {};
+    Fit();
 }
 
-void CardRow::Fan() const {
-    constexpr float GAP = 8;
-    const int axis = m_layout->Get().Direction == Engine::EDirection::Row ? 0 : 1;
-    const auto count = static_cast<float>(m_count);
-    const float left = Along(m_rect->Size(), axis) - count * Along(m_model->SizeDelta(), axis);
-    const float gap = m_count > 1 ? std::min(GAP, left / (count - 1)) : GAP;
-    Engine::LayoutSettings settings = m_layout->Get();
-    if (std::exchange(settings.Spacing, gap) == gap) return;
-    m_layout->Set(settings);
-    // Half of a name would only be noise.
-    const auto places = m_row->Children();
-    for (size_t i = 1; i < places.size(); ++i)
-        PartOf<Engine::Object>(*places[i], "CardName").SetActive(gap >= 0 || i == m_count);
+void CardRow::Fit() {
+    const Vector2 room = m_room->Size();
+    if (std::exchange(m_fitted, room) == room) return;
+    Engine::LayoutSettings grid = m_cards->Get();
+    const auto length = [&](int32_t p_count, float p_card) {
+        return static_cast<float>(p_count) * (p_card + grid.Spacing) - grid.Spacing;
+    };
+    float scale = 0;
+    for (int32_t rows = 1; rows <= m_count; ++rows) {
+        const int32_t columns = (m_count + rows - 1) / rows;
+        const float fitting =
+            std::min({1.f, room.X / length(columns, grid.CellSize.X), room.Y / length(rows, grid.CellSize.Y)});
+        if (fitting <= scale) continue;
+        scale = fitting;
+        grid.Columns = columns;
+    }
+    m_cards->Set(grid);
+    m_cards->Owner().SetLocalScale(ONE * scale);
+    // Smaller names could not be read.
+    for (Engine::Object* card : m_cards->Owner().Children())
+        PartOf<Engine::Object>(*card, "CardName").SetActive(scale == 1);
 }
 
 class CardsEquippedView final : public ScreenView<ViewOf<GameEntity>> {
@@ -171,7 +180,7 @@ class CardsEquippedView final : public ScreenView<ViewOf<GameEntity>> {
         m_equipped.Show(Role(), Entity().GetOrDefault<CardsEquipped>().Cards, [this](const EquippedCard& p_card) {
             return Role().cards.Find<Indices::CardOwnerInstanceId>(View(p_card.InstanceId));
         });
-        m_equipped.Fan();  // the window may have another width now
+        m_equipped.Fit();  // the window may have another width now
     }
 
     CardRow m_equipped{*this, "Equipped"};

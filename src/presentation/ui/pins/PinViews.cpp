@@ -102,7 +102,7 @@ struct PinSettings {
 FIELDS(PinSettings, MakesWay, Width)
 
 /// At the player's feet, the caption of a pin would be under the cards and tools.
-static constexpr float LOWEST_TO_USE = 0.24f;  // share of the screen
+static constexpr float LOWEST_TO_USE = 0.28f;  // share of the screen
 
 /// Late updates run in the order of creation. The camera is older than any pin, so it has already moved.
 class PinView final : public UIView<PinSettings, UI::Displayable> {
