@@ -240,6 +240,21 @@ TEST_F(Revival, ATouchIsNotEnoughWhileTheHelperHoldsSomebodyElse) {
     EXPECT_EQ(HealthOf(3), 40);
 }
 
+TEST_F(Revival, AHelperHoldsOneFriendAtATime) {
+    Place(3, {3, 0, 10});
+    Hurt(3, 100);
+    Settle();
+    for (int turn = 0; turn < 40; ++turn) Hold(2, 3, turn % 2 ? 3 : 1);
+    EXPECT_EQ(HealthOf(1), 0);
+    EXPECT_EQ(HealthOf(3), 0);
+    for (int tick = 0; tick < 100; ++tick) {
+        CreateInput<Revive::Inputs::Revive>(Match.Client(2), {IdOf(OnServer(3))});
+        Hold(2, 1);
+    }
+    EXPECT_EQ(HealthOf(1), 0);
+    EXPECT_EQ(HealthOf(3), 40);
+}
+
 TEST_F(Revival, APlayerWhoGotUpMeanwhileKeepsItsHealth) {
     OnServer(2).Replace<ReviverInfo>({9, 0, 0.5f});
     LoadDice();

@@ -35,10 +35,7 @@ static void Release(GameEntity* p_reviver, GameEntity* p_target) {
 
 static void EndRevival(GameContext& p_game, GameEntity& p_timer) {
     const auto [reviverId, targetId] = p_timer.Get<ReviveTimer>();
-    GameEntity* reviver = p_game.Find<Indices::Id>(reviverId);
-    const auto* reviving = reviver ? reviver->TryGet<Reviving>() : nullptr;
-    const bool holdsAnother = reviving && reviving->TimerId != p_timer.Get<Id>().Value;
-    Release(holdsAnother ? nullptr : reviver, p_game.Find<Indices::Id>(targetId));
+    Release(p_game.Find<Indices::Id>(reviverId), p_game.Find<Indices::Id>(targetId));
     p_timer.Set<Destroyed>(true);
 }
 
@@ -80,6 +77,12 @@ private:
 
     const GameEntity* Start(const GameEntity& p_reviver, const GameEntity& p_target) const {
         if (!p_reviver.Has<ReviverInfo>()) return nullptr;
+        // A player holds one friend at a time. After letting go, it may turn to the next one at once.
+        const auto& held = p_reviver.GetOrDefault<Reviving>();
+        if (GameEntity* other = FindTimer(Game(), held.TimerId)) {
+            if (TimeHelpers::Now(Role()) - held.LastInputTick <= 1) return nullptr;
+            EndRevival(Game(), *other);
+        }
         GameEntity& timer = Game().CreateEntity();
         timer.Add<ReviveTimer>({p_reviver.Get<Id>().Value, p_target.Get<Id>().Value});
         timer.Add<Times::Timer>({TimeHelpers::Now(Role()), DurationFor(p_reviver.Get<ReviverInfo>(), p_target)});
@@ -113,7 +116,7 @@ private:
 struct ReviveCanceller : DrovSystem {
     /// Inputs get lost, and a slow phone sends fewer than one a tick.
     static constexpr uint32_t MAX_TICKS_WITHOUT_INPUT = 5;
-    static constexpr auto Whom = AllOf<ReviveTimer>();
+    static constexpr auto Whom = AllOf<ReviveTimer>().NoneOf<Destroyed>();
 
     void Update(GameEntity& p_timer) {
         const GameEntity* reviver = Game().Find<Indices::Id>(p_timer.Get<ReviveTimer>().ReviverId);
