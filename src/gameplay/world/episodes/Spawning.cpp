@@ -215,6 +215,9 @@ struct TeleportToSpawnHandler : CommandHandler<TeleportToSpawn, {.NeedCommandTar
     void Handle(const TeleportToSpawn&, const Command& p_command) override {
         GameEntity& player = p_command.Target();
         if (player.Has<KnockedOut>() || !player.Is<Alive>() || player.Has<EpisodeGameOver>()) return;
+        // A changed client asks before the match has taken its player there. That player would then stay in the village
+        // with a weapon, or, as a new player, fight without being seen.
+        if (player.Is<InHQ>() || player.Has<Players::InFTUe>()) return;
         if (player.Has<TeleportingToSpawn>()) return CancelOwnTeleport(&player);
         const Times::Duration delay = Config().Unique<Arena::ArenaConfigComponent>().TeleportDuration;
         player.Add<TeleportingToSpawn>({TimeHelpers::Now(Role()) + delay.Ticks, true});

@@ -176,6 +176,22 @@ TEST(Spawning, AskingToBeCarriedBackTakesTimeAndCanBeInterrupted) {
     }
 }
 
+TEST(Spawning, OnlyPlayersWhomTheMatchHasTakenToTheirBaseMayAskToBeCarriedBack) {
+    TestEpisode episode;
+    const auto mayAsk = [&] {
+        CreateInput<Inputs::TeleportToSpawn>(episode.Match.Client());
+        episode.Match.RunTicks(15);
+        return episode.OnServer().Has<TeleportingToSpawn>();
+    };
+    episode.AwaitAll("teams", [](const GameEntity& p_player) { return p_player.Has<Teams::TeamRef>(); });
+    EXPECT_FALSE(mayAsk()) << "the match would leave the player in the village";
+    episode.Start();
+    episode.OnServer().Add<Players::InFTUe>({Players::EFTUeStep::AvatarCreation});
+    EXPECT_FALSE(mayAsk()) << "nobody would see the new player";
+    episode.OnServer().Remove<Players::InFTUe>();
+    EXPECT_TRUE(mayAsk());
+}
+
 TEST(Spawning, TheEndOfTheMatchEndsTheWayBack) {
     TestEpisode episode;
     Contexts& server = episode.Server();
