@@ -15,7 +15,8 @@ namespace Drovix::Engine {
 namespace {
 
 constexpr int PIXELS_PER_EM = 48, FINER = 2, MARGIN = static_cast<int>(Font::SPREAD * PIXELS_PER_EM + 0.5f);
-constexpr const char* FALLBACK = "DejaVuSans-Bold";
+/// The fonts for letters that a font lacks. The last one is on desktops for Chinese, Japanese or Korean.
+constexpr std::string_view FALLBACKS[] = {"DejaVuSans-Bold", "NotoSansCJK-Bold"};
 constexpr float FAR = 1e9f;
 
 std::string FileOf(const std::string& p_name) {
@@ -26,7 +27,8 @@ std::string FileOf(const std::string& p_name) {
         std::filesystem::recursive_directory_iterator file(folder, READABLE_ONES, error);
         for (std::filesystem::recursive_directory_iterator end; file != end; file.increment(error))
             if (file->path().stem() == p_name &&
-                (file->path().extension() == ".ttf" || file->path().extension() == ".otf"))
+                (file->path().extension() == ".ttf" || file->path().extension() == ".otf" ||
+                 file->path().extension() == ".ttc"))
                 return file->path();
     }
     return {};
@@ -108,7 +110,8 @@ Font::Font(const std::string& p_name) : m_face(std::make_unique<Face>()) {
     if (!library) FT_Init_FreeType(&library);
     const std::string file = FileOf(p_name);
     if (file.empty() || FT_New_Face(library, file.c_str(), 0, &m_face->Outlines) != 0) {
-        if (p_name != FALLBACK) WriteLog(ELogLevel::Error, "The font \"" + p_name + "\" is not installed");
+        if (std::ranges::find(FALLBACKS, p_name) == std::end(FALLBACKS))
+            WriteLog(ELogLevel::Error, "The font \"" + p_name + "\" is not installed");
         return;
     }
     FT_Set_Pixel_Sizes(m_face->Outlines, 0, PIXELS_PER_EM * FINER);
@@ -131,7 +134,10 @@ bool Font::Has(char32_t p_letter) const {
 
 void Font::Shape(std::u32string_view p_text, size_t p_first, size_t p_end, std::vector<ShapedGlyph>& p_glyphs) {
     const auto fontOf = [&](size_t p_at) {
-        return Has(p_text[p_at]) || !Named(FALLBACK).Has(p_text[p_at]) ? this : &Named(FALLBACK);
+        if (!Has(p_text[p_at]))
+            for (const std::string_view name : FALLBACKS)
+                if (Font& other = Named(std::string(name)); other.Has(p_text[p_at])) return &other;
+        return this;
     };
     for (size_t first = p_first, end = first; first < p_end; first = end) {
         Font* font = fontOf(first);
