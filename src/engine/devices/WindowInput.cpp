@@ -185,6 +185,11 @@ void Feed(SDL_Window& p_window, const SDL_Event& p_event) {
             return Engine::Feed::UseKeyboard(SignOn);
         case SDL_TEXTINPUT:
             return Engine::Feed::Type(p_event.text.text);
+        case SDL_TEXTEDITING:
+            return Engine::Feed::Compose(p_event.edit.text);
+        case SDL_TEXTEDITING_EXT:
+            Engine::Feed::Compose(p_event.editExt.text);
+            return SDL_free(p_event.editExt.text);
         case SDL_MOUSEMOTION:
             return MoveMouse(p_window, {p_event.motion.x, p_event.motion.y},
                              {p_event.motion.xrel, p_event.motion.yrel});

@@ -21,6 +21,9 @@ void Release(EKey p_key);
 void UseKeyboard(std::function<std::string(EKey)> p_signOn);
 /// Takes the text that the keys wrote, in UTF-8.
 void Type(std::string p_text);
+/// Takes the text that an input method composes, for example for Chinese. Each call replaces the last text, and an
+/// empty one ends it.
+void Compose(std::string p_text);
 
 /// Takes the place of the pointer, and how far the mouse went, in counts of the mouse. While the mouse is captured, only
 /// the motion counts.

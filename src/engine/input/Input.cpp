@@ -110,6 +110,10 @@ void Feed::Type(std::string p_text) {
     if (g_devices.IsTyping) g_devices.Next.Keystrokes.push_back({.Text = std::move(p_text)});
 }
 
+void Feed::Compose(std::string p_text) {
+    if (g_devices.IsTyping) g_devices.Next.Keystrokes.push_back({.Text = std::move(p_text), .IsDraft = true});
+}
+
 void Feed::MoveMouse(Vector2 p_position, Vector2 p_motion) {
     Presses::AddMouseMotion(p_motion);
     if (Input::IsMouseCaptured()) return;

@@ -38,6 +38,7 @@ struct Keystroke {
     std::string Text{};
     EKey Key = EKey::None;
     bool Shift = false, Control = false;
+    bool IsDraft = false;  ///< the text is still composed, and may be empty
 };
 
 /// A text field has the keyboard, or gives it back.

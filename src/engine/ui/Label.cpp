@@ -88,21 +88,44 @@ void Label::Walk(const Paragraph& p_text, const Fit& p_fit, const Rect& p_area, 
     p_visit(nullptr, cell, cell.Y);
 }
 
+/// Hebrew, Arabic and their relatives are read from the right.
+static bool IsReadFromRight(char32_t p_letter) {
+    constexpr std::pair<char32_t, char32_t> BLOCKS[] = {{0x590, 0x8ff}, {0xfb1d, 0xfdff}, {0xfe70, 0xfeff}};
+    return std::ranges::any_of(BLOCKS, [&](auto p_in) { return p_letter >= p_in.first && p_letter <= p_in.second; });
+}
+
+/// For Walk: calls p_visit(character, place) for each place of the caret, which is before that character.
+static auto CaretsOf(const std::u32string& p_letters, auto p_visit) {
+    return [&p_letters, p_visit, last = size_t{0}, end = std::optional<Rect>()](const ShapedGlyph* p_glyph, Rect p_cell,
+                                                                                float) mutable {
+        const Rect left{p_cell.X, p_cell.Y, 0, p_cell.Height};
+        if (!p_glyph) return p_visit(p_letters.size(), end.value_or(left));
+        const bool isFromRight = IsReadFromRight(p_letters[p_glyph->Letter]);
+        if (isFromRight && p_glyph->Advance == 0) return;  // a mark on the next glyph
+        p_visit(p_glyph->Letter, isFromRight ? Rect{p_cell.XMax(), left.Y, 0, left.Height} : left);
+        if (p_glyph->Letter < last) return;
+        last = p_glyph->Letter;
+        end = isFromRight ? std::optional(left) : std::nullopt;
+    };
+}
+
 Rect Label::CaretAt(size_t p_character) const {
-    std::optional<Rect> caret;
-    Walk(Shaped(), FitInto(Shaped(), SizeOf(Area())), Area(), [&](const ShapedGlyph* p_glyph, Rect p_cell, float) {
-        if (!caret && (!p_glyph || p_glyph->Letter >= p_character)) caret = {p_cell.X, p_cell.Y, 0, p_cell.Height};
-    });
-    return *caret;
+    std::pair<size_t, Rect> next{SIZE_MAX, {}};
+    Walk(Shaped(), FitInto(Shaped(), SizeOf(Area())), Area(),
+         CaretsOf(Shaped().Text.Letters, [&](size_t p_place, Rect p_caret) {
+             if (p_place >= p_character && p_place < next.first) next = {p_place, p_caret};
+         }));
+    return next.second;
 }
 
 size_t Label::CharacterAt(Vector2 p_point) const {
     size_t nearest = 0;
     std::pair least{ENDLESS, ENDLESS};
-    Walk(Shaped(), FitInto(Shaped(), SizeOf(Area())), Area(), [&](const ShapedGlyph* p_glyph, Rect p_cell, float) {
-        const std::pair away{std::abs(CenterOf(p_cell).Y - p_point.Y), std::abs(p_cell.X - p_point.X)};
-        if (away < least) least = away, nearest = p_glyph ? p_glyph->Letter : CharacterCount();
-    });
+    Walk(Shaped(), FitInto(Shaped(), SizeOf(Area())), Area(),
+         CaretsOf(Shaped().Text.Letters, [&](size_t p_place, Rect p_caret) {
+             const std::pair away{std::abs(CenterOf(p_caret).Y - p_point.Y), std::abs(p_caret.X - p_point.X)};
+             if (away < least) least = away, nearest = p_place;
+         }));
     return nearest;
 }
 

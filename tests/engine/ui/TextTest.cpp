@@ -54,6 +54,14 @@ TEST_F(TextTest, ShrinksToFitAndTellsWhenThatIsNotEnough) {
     EXPECT_EQ(label.FittedSize(), 12);
 }
 
+TEST_F(TextTest, TheCaretGoesToTheLeftInHebrew) {
+    const Label& label = LabelOf({300, 30}, {.Text = "אבג", .Align = EAlign::Left});
+    for (size_t i = 0; i < 3; ++i) EXPECT_GT(label.CaretAt(i).X, label.CaretAt(i + 1).X) << i;
+    const Rect end = label.CaretAt(3);
+    EXPECT_EQ(end.X, -150);
+    EXPECT_EQ(label.CharacterAt({end.X, end.Y}), 3u);
+}
+
 TEST_F(TextTest, HiddenCharactersKeepTheirPlaces) {
     Label& label = LabelOf({200, 30}, {.Text = "ab cd", .Outline = 1});
     const UiMesh all = label.Mesh({{0, 0, 200, 30}});

@@ -26,6 +26,7 @@ void TextField::SetFocus(bool p_hasFocus) {
     if (p_hasFocus && s_focused) s_focused->SetFocus(false);
     s_focused = p_hasFocus ? this : nullptr;
     m_focusFrame = FrameCount();
+    m_draft.clear();
     Input::SetTyping(p_hasFocus);
     m_touches = p_hasFocus ? Touches::OnFingerDown.Subscribe(this, &TextField::OnAnyFingerDown) : JSubscription();
     MoveCaret(m_letters.size(), false);
@@ -62,6 +63,13 @@ size_t TextField::Beside(int p_step, bool p_byWord) const {
     return at;
 }
 
+/// True in Hebrew and Arabic, where the next letter is on the left.
+bool TextField::IsReadFromRight() const {
+    if (!m_label || m_letters.empty()) return false;
+    const size_t letter = std::min(m_caret, m_letters.size() - 1);
+    return m_label->CaretAt(letter + 1).X < m_label->CaretAt(letter).X;
+}
+
 void TextField::ReplaceSelection(std::string_view p_text) {
     const size_t first = std::min(m_caret, m_anchor), count = std::max(m_caret, m_anchor) - first;
     const size_t limit = Get().CharacterLimit > 0 ? static_cast<size_t>(Get().CharacterLimit) : LONGEST;
@@ -94,8 +102,12 @@ void TextField::FocusNext() {
 
 void TextField::Handle(const Input::Keystroke& p_stroke) {
     const EKey key = p_stroke.Key;
-    const int step = key == EKey::Left || key == EKey::Backspace ? -1 : 1;
-    if (!p_stroke.Text.empty()) {
+    const int step = key == EKey::Backspace || key == (IsReadFromRight() ? EKey::Right : EKey::Left) ? -1 : 1;
+    if (p_stroke.IsDraft) {
+        m_draft = DecodeUtf8(p_stroke.Text);
+        if (!m_draft.empty()) ReplaceSelection("");
+    } else if (!p_stroke.Text.empty()) {
+        m_draft.clear();
         ReplaceSelection(p_stroke.Text);
     } else if (key == EKey::Left || key == EKey::Right) {
         const size_t edge = step < 0 ? std::min(m_caret, m_anchor) : std::max(m_caret, m_anchor);
@@ -127,25 +139,33 @@ void TextField::OnUpdate() {
 }
 
 void TextField::Show() {
-    if (m_placeholder) m_placeholder->SetActive(m_letters.empty());
+    std::u32string shown = m_letters;
+    shown.insert(m_caret, m_draft);
+    if (m_placeholder) m_placeholder->SetActive(shown.empty());
     if (m_focus) m_focus->SetActive(IsFocused());
     if (m_caretLine) m_caretLine->Owner().SetActive(IsFocused() && std::fmod(GameTime() - m_lastMove, 1) < 0.6);
     if (m_selection) m_selection->Owner().SetActive(IsFocused() && m_caret != m_anchor);
+    if (m_draftLine) m_draftLine->Owner().SetActive(!m_draft.empty());
     if (!m_label) return;
     m_label->Owner().SetActive(true);
     m_label->Put(&LabelSettings::ReadsMarkup, false);
-    m_label->SetText(Get().IsPassword ? EncodeUtf8(std::u32string(m_letters.size(), U'•')) : Text());
+    m_label->SetText(EncodeUtf8(Get().IsPassword ? std::u32string(shown.size(), U'•') : shown));
     if (!IsFocused()) return m_text->SetAnchoredX(0);
 
     const Rect area = m_text->GetRect();
     const auto xOf = [&](size_t p_at) { return m_label->CaretAt(p_at).X - area.X; };
-    const float room = area.Width - 4, scrolled = std::min(-m_text->AnchoredPosition().X, xOf(m_letters.size()) - room);
-    const float shift = -std::max(Clamp(scrolled, xOf(m_caret) - room, xOf(m_caret)), 0.0f);
+    const float caret = xOf(m_caret + m_draft.size());
+    const float room = area.Width - 4, scrolled = std::min(-m_text->AnchoredPosition().X, xOf(shown.size()) - room);
+    const float shift = -std::max(Clamp(scrolled, caret - room, caret), 0.0f);
     m_text->SetAnchoredX(shift);
-    if (m_caretLine) m_caretLine->SetAnchoredX(shift + xOf(m_caret));
-    if (!m_selection) return;
-    m_selection->SetAnchoredX(shift + xOf(std::min(m_caret, m_anchor)));
-    m_selection->SetXSize(std::abs(xOf(m_caret) - xOf(m_anchor)));
+    if (m_caretLine) m_caretLine->SetAnchoredX(shift + caret);
+    const auto stretch = [&](OptionalPart<RectTransform>& p_mark, size_t p_from) {
+        if (!p_mark) return;
+        p_mark->SetAnchoredX(shift + std::min(xOf(p_from), caret));
+        p_mark->SetXSize(std::abs(xOf(p_from) - caret));
+    };
+    stretch(m_selection, m_anchor);
+    stretch(m_draftLine, m_caret);
 }
 
 }

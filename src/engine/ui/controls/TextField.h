@@ -9,11 +9,12 @@ struct TextFieldSettings {
     std::string Text;
     int32_t CharacterLimit = 0;  ///< counts for typing and pasting only; 0: no limit
     bool IsPassword = false;     ///< the text is shown as dots, and can't be copied
-    // The names of the field's parts. The label is aligned to the left and moves inside of its parent; the last two
+    // The names of the field's parts. The label is aligned to the left and moves inside of its parent; the last three
     // parts lie beside it.
     PartName Label = "Text", Placeholder = "Placeholder", Focus = "Focus", Caret = "Caret", Selection = "Selection";
+    PartName Draft = "Draft";  ///< marks text that is still composed
 };
-FIELDS(TextFieldSettings, Text, CharacterLimit, IsPassword, Label, Placeholder, Focus, Caret, Selection)
+FIELDS(TextFieldSettings, Text, CharacterLimit, IsPassword, Label, Placeholder, Focus, Caret, Selection, Draft)
 
 /// A text field has one line, and its text is never read as markup. A click gives it the focus. Enter, Escape and a
 /// finger elsewhere end the edit; Tab goes on to the next field.
@@ -44,6 +45,7 @@ private:
     void ReplaceSelection(std::string_view p_text);
     void MoveCaret(size_t p_to, bool p_selects);
     size_t Beside(int p_step, bool p_byWord) const;
+    bool IsReadFromRight() const;
     void FocusNext();
     void Show();
 
@@ -51,9 +53,11 @@ private:
     OptionalPart<RectTransform> m_text{*this, &Settings::Label};
     OptionalPart<Object> m_placeholder{*this, &Settings::Placeholder}, m_focus{*this, &Settings::Focus};
     OptionalPart<RectTransform> m_caretLine{*this, &Settings::Caret}, m_selection{*this, &Settings::Selection};
+    OptionalPart<RectTransform> m_draftLine{*this, &Settings::Draft};
     JSubscription m_touches;
     static inline TextField* s_focused = nullptr;
     std::u32string m_letters;
+    std::u32string m_draft;            // is shown at the caret, but not part of the text yet
     size_t m_caret = 0, m_anchor = 0;  // the selection lies between the two
     double m_lastMove = 0;
     uint64_t m_focusFrame = 0;

@@ -1,5 +1,6 @@
 // For the screen that shows all widgets: puts the widget of its object into a state that only code can set.
 #include "core/views/Listed.h"
+#include "engine/input/Feed.h"
 #include "engine/ui/controls/TextField.h"
 #include "presentation/ui/widgets/Buttons.h"
 #include "presentation/ui/widgets/HoldButton.h"
@@ -22,7 +23,10 @@ struct SampleState : Engine::ComponentWith<SampleStateSettings> {
         const auto& [isOn, price, text] = Get();
         if (auto* toggle = Owner().Find<DrovButtonToggle>()) toggle->UpdateState(isOn);
         if (auto* shop = Owner().Find<ShopButton>()) shop->Setup(price, 100, isOn);
-        if (auto* field = Owner().Find<Engine::TextField>()) field->SetFocus(isOn);
+        if (auto* field = Owner().Find<Engine::TextField>()) {
+            field->SetFocus(isOn);
+            if (isOn) Engine::Feed::Compose(text);
+        }
         if (auto* revealer = Owner().Find<TextRevealer>()) revealer->StartRevealingText();
         if (auto* icon = Owner().Find<UIToggleImage>()) icon->SetValue(isOn);
         if (auto* bar = Owner().Find<LinearProgressBar>()) bar->SetProgress(0.4f, 4, 10);

@@ -127,6 +127,20 @@ TEST(Controls, AFieldIsEditedWithCaretSelectionAndClipboard) {
     EXPECT_EQ(field.Text(), "longer than the limit");
 }
 
+TEST(Controls, ComposedTextStandsAtTheCaretUntilItIsWritten) {
+    TestScreen screen(FORM);
+    screen.Tap("User");
+    screen.Type("ab");
+    screen.Hit(EKey::Left);
+    Feed::Compose("にほ");
+    screen.Run();
+    EXPECT_EQ(screen.Get<Label>("User/Text").Text(), "aにほb");
+    EXPECT_EQ(screen.Get<TextField>("User").Text(), "ab");
+    screen.Type("日本");
+    EXPECT_EQ(screen.Get<Label>("User/Text").Text(), "a日本b");
+    EXPECT_EQ(screen.Get<TextField>("User").Text(), "a日本b");
+}
+
 TEST(Controls, APasswordIsNeitherShownNorCopiedAndTypingPressesNoButton) {
     TestScreen screen(FORM);
     Texts heard;
