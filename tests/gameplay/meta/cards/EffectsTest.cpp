@@ -160,7 +160,7 @@ TEST_F(CardsInAMatch, EachCardChangesItsStatWhileItIsEquipped) {
     for (const EffectConditionHelper& kind : EffectConditionHelpers::All()) expectCard(&kind, kind.Condition);
 }
 
-/// What a player may become at most, whatever the deck. The slingshot has the strongest single hit.
+/// A limit for every player, whatever the deck. The slingshot has the strongest single hit.
 struct Limit {
     const char* Name;
     float (*Stat)(const GameEntity& p_player, const GameEntity& p_weapon);
@@ -195,8 +195,7 @@ TEST_F(CardsInAMatch, ADeckOfCopiesOfOneCardCanBeBeaten) {
             Fight.Settle();
             for (const Limit& limit : LIMITS) {
                 const float value = limit.Stat(Player(), Fight.WeaponOf(0));
-                EXPECT_TRUE(value >= limit.Least && value <= limit.Most)
-                    << card.Id << ": " << limit.Name << ' ' << value;
+                EXPECT_EQ(value, Clamp(value, limit.Least, limit.Most)) << card.Id << ": " << limit.Name;
             }
             Equip({});
             Fight.Settle();

@@ -86,7 +86,7 @@ TEST_F(Notices, OfTwoQuestionsOneHasTheKeysUntilItIsAnswered) {
         EXPECT_EQ(std::ranges::count(Engine::VisibleTexts(), "Y", &Engine::VisibleText::Text), 1);
         Hold({Engine::EKey::Y});
     }
-    EXPECT_FALSE(Shows("Ann?") || Shows("Bo?"));
+    EXPECT_EQ(Shows("Ann?") + Shows("Bo?"), 0);
 }
 
 TEST_F(Notices, OverAMenuStandOneAndWhatAsksSomething) {
