@@ -273,13 +273,16 @@ struct LastTeamNoter : DrovSystem {
 };
 
 /// A friend who found no place in the team's match is still in the team, and wants to find the others again.
+static void NoteLateFriends(GameContext& p_game, const GameEntity& p_team) {
+    for (GameEntity& member : p_game.Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
+        member.Replace<LastTeam>({p_team.Get<Team>().Name});
+}
+
 struct LateFriendNoter : DrovSystem {
     static constexpr auto Whom = AllOf<Team, TeamPlayers, Episodes::InExploration, Authority>();
     static constexpr ETrigger When = ETrigger::Removed;
     void Update(GameEntity& p_team) {
-        if (!p_team.IsEnabled() || !HasPlayed(p_team.Get<Team>().Name)) return;
-        for (GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
-            member.Replace<LastTeam>({p_team.Get<Team>().Name});
+        if (p_team.IsEnabled() && HasPlayed(p_team.Get<Team>().Name)) NoteLateFriends(Game(), p_team);
     }
 
 private:
@@ -302,6 +305,10 @@ struct FriendsReuniter : DrovSystem {
     void Initialize() { m_back = Game().GetGroup(Whom); }
     void Update(GameEntity& p_player) {
         if (!m_back.Contains(p_player)) return;  // has met a friend a moment ago
+        // This server doesn't see the end of a match on another one.
+        const GameEntity* lastTeam = Game().Find<Indices::Team>(View(p_player.Get<LastTeam>().Name));
+        if (lastTeam && lastTeam != TeamOf(Game(), p_player) && !lastTeam->Is<Episodes::InExploration>())
+            NoteLateFriends(Game(), *lastTeam);
         GameEntity* found = nullptr;
         for (GameEntity& mate : m_back) {
             if (&mate == &p_player || mate.Get<LastTeam>().Name != p_player.Get<LastTeam>().Name) continue;
@@ -361,6 +368,7 @@ struct LeaveTeamHandler : ATeamHandler<LeaveTeam> {
         if (p_command.Source && leaver.Is<Episodes::InExploration>()) return;
         if (!leaver.Is<Authority>() || !leaver.Has<TeamRef>() || !leaver.Has<TeamNameRef>()) return;
         const uint32_t team = leaver.Get<TeamRef>().TeamId;
+        if (p_command.Source) leaver.TryRemove<LastTeam>();  // otherwise, the player would be in it again at once
         leaver.Remove<TeamRef>();
         leaver.Remove<TeamNameRef>();
         // A player who comes back from a match is in the team again as soon as the others are back.
