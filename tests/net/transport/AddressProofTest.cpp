@@ -80,8 +80,8 @@ TEST(AddressProof, APlayerGetsInAndIsHeardThroughAFloodOfJunk) {
         Attacker attacker(port);
         for (uint32_t i = 0; !p_end.stop_requested(); ++i) {
             attacker.Send(Bytes(1 + i % 1200, static_cast<uint8_t>(i * 37)));
-            // As many as a server can read under the thread sanitizer; the bench sends five times more.
-            if (i % 200 == 0) std::this_thread::sleep_for(std::chrono::milliseconds(9));
+            // The server's answer shows that it has read all of them, however little time it gets.
+            if (i % 200 == 0) attacker.Request(0, 1000);
         }
     });
     player.Call(port);

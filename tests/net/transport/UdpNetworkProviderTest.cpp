@@ -18,7 +18,8 @@ namespace {
 /// A foreign program that uses the same library.
 class Stranger {
 public:
-    Stranger(uint16_t p_port, EClientType p_type, uint32_t p_from = LOOPBACK, int p_patienceMs = 60'000) {
+    Stranger(uint16_t p_port, EClientType p_type, uint32_t p_from = LOOPBACK, int p_patienceMs = 60'000)
+        : m_server(MakeEndpoint(LOOPBACK, p_port)) {
         const ENetAddress from = {htonl(p_from), 0}, target = {htonl(LOOPBACK), p_port};
         m_host = enet_host_create(&from, 1, 1, 0, 0);
         Udp::UseConnectionNumbers(*m_host);
@@ -42,7 +43,11 @@ public:
         }
         return Connection->state == ENET_PEER_STATE_CONNECTED;
     }
-    int Socket() const { return m_host->socket; }
+    void Send(const BytesBuffer& p_datagram) const {
+        const std::span<const uint8_t> bytes = p_datagram.OutputAsSpan();
+        sendto(m_host->socket, bytes.data(), bytes.size(), 0, reinterpret_cast<const sockaddr*>(&m_server),
+               sizeof(m_server));
+    }
     /// How its datagrams begin.
     BytesBuffer Header(uint32_t p_connectionNumber, bool p_hasTime = false) const {
         BytesBuffer bytes(200);
@@ -58,6 +63,7 @@ public:
     mutable size_t Received = 0;  ///< in bytes
 
 private:
+    const Endpoint m_server;
     ENetHost* m_host;
 };
 
@@ -72,10 +78,11 @@ protected:
         ASSERT_TRUE(Until({&Server, &p_caller}, [&] { return std::ranges::any_of(Server.Plugin->Peers, isNew); }));
     }
     void LetIn(const Stranger& p_stranger) {
+        const size_t before = Server.Plugin->Peers.size();
         ASSERT_TRUE(Until({&Server}, [&] { return p_stranger.IsConnected(); }));
         ASSERT_TRUE(Until({&Server}, [&] {
             (void)p_stranger.IsConnected();  // this is when it answers
-            return Server.Plugin->Peers.size() == 1;
+            return Server.Plugin->Peers.size() > before;
         }));
     }
 
@@ -119,14 +126,18 @@ TEST_F(UdpNetworkProviderTest, ManyCallersShareAThread) {
 }
 
 TEST_F(UdpNetworkProviderTest, PutsOutWhoSendsMoreThanAPlayerCan) {
-    TestEndpoint flooder, neighbour;
-    Connect(flooder);
+    TestEndpoint neighbour;
     Connect(neighbour);
-    EXPECT_TRUE(Until({&Server, &flooder}, [&] {
-        for (int i = 0; i < 200 && !flooder.Plugin->Peers.empty(); ++i)
-            flooder.Plugin->Peers[0]->Send(PacketMode::Unreliable, MakePacket(1, 1, 1000));
-        return flooder.Plugin->Closed == 1;
+    const Stranger flooder(Port, EClientType::Client);
+    ASSERT_NO_FATAL_FAILURE(LetIn(flooder));
+    // They have no content: even a server that gets little time must read more of them than a player may send.
+    const BytesBuffer datagram = flooder.Header(flooder.Connection->connectID);
+    EXPECT_TRUE(Until({&Server, &neighbour}, [&] {
+        for (int i = 0; i < 1000; ++i) flooder.Send(datagram);
+        return !flooder.IsConnected();
     }));
+    EXPECT_TRUE(Until({&Server, &neighbour}, [&] { return Server.Plugin->Closed == 1; }));
+    EXPECT_TRUE(Log.Contains("Reason:DisconnectPeerCalled"));
     const size_t heard = Server.Plugin->Messages().size();
     neighbour.Plugin->Peers[0]->Send(PacketMode::Reliable, MakePacket({2}));
     EXPECT_TRUE(Until({&Server}, [&] { return Server.Plugin->Messages().size() > heard; }));
@@ -311,13 +322,10 @@ TEST_F(UdpNetworkProviderTest, SurvivesStrangers) {
 TEST_F(UdpNetworkProviderTest, BelievesNobodyWhoOnlyKnowsThePlayersAddress) {
     const Stranger player(Port, EClientType::Client);
     ASSERT_NO_FATAL_FAILURE(LetIn(player));
-    const Endpoint target = MakeEndpoint(LOOPBACK, Port);
     const auto sayGoodbye = [&](uint32_t p_connectionNumber) {
         BytesBuffer bytes = player.Header(p_connectionNumber);
         bytes.WriteBlock(std::vector<uint8_t>{ENET_PROTOCOL_COMMAND_DISCONNECT, 0xFF, 0, 0, 0, 0, 0, 1});
-        const std::span<const uint8_t> datagram = bytes.OutputAsSpan();
-        sendto(player.Socket(), datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&target),
-               sizeof(target));
+        player.Send(bytes);
     };
     const uint32_t number = player.Connection->connectID;
     // These are also more than a player may send.
@@ -334,7 +342,6 @@ TEST_F(UdpNetworkProviderTest, SurvivesItsPlayers) {
     ASSERT_NO_FATAL_FAILURE(LetIn(cheater));
 
     std::mt19937 random(1);
-    const Endpoint target = MakeEndpoint(LOOPBACK, Port);
     for (int i = 0; i < 20'000; ++i) {
         BytesBuffer bytes = cheater.Header(cheater.Connection->connectID, i % 2);
         // Commands of all kinds, apart from the one that ends the connection.
@@ -342,9 +349,7 @@ TEST_F(UdpNetworkProviderTest, SurvivesItsPlayers) {
             bytes.WriteByte(kind == ENET_PROTOCOL_COMMAND_DISCONNECT ? 0 : kind | (random() & 0xC0));
             for (uint32_t rest = random() % 24; rest > 0; --rest) bytes.WriteByte(random() % 8 ? 0 : random());
         }
-        const std::span<const uint8_t> datagram = bytes.OutputAsSpan();
-        sendto(cheater.Socket(), datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&target),
-               sizeof(target));
+        cheater.Send(bytes);
     }
     TestEndpoint honest;
     Connect(honest);
