@@ -63,15 +63,15 @@ TEST_F(ThreadedSystem, HandsResultsOverInTheTickThatFindsThem) {
 
     s_isReady = false;
     m_mayEnd.count_down();
-    EXPECT_TRUE(StepUntil([] { return s_results.size() >= 2; },
+    SafeExceptionHandler::Initialize();
+    // The one that fails is the last of them.
+    EXPECT_TRUE(StepUntil([&] { return Log.Contains("no place for it"); },
                           [&] {
                               std::this_thread::sleep_for(1ms);
                               system->Execute();
+                              Engine::RunFrame(0.1);
                           }));
     EXPECT_EQ(s_results, (std::vector<uint32_t>{4, 6})) << "one that fails leaves the others alone";
-    SafeExceptionHandler::Initialize();
-    Engine::RunFrame(0.1);
-    EXPECT_TRUE(Log.Contains("no place for it"));
     system->TearDown();
 }
 
