@@ -5,6 +5,7 @@
 
 #include "core/assets/ArtAssets.h"
 #include "core/device/DeviceFile.h"
+#include "core/math/Random.h"
 #include "core/threads/SafeExceptionHandler.h"
 #include "data/ai/Pathfinding.h"
 #include "data/cinematics/Cinematics.h"
@@ -24,6 +25,18 @@ using AI::Pathfinding::PathfindingConfigComponent;
 using namespace Networking;
 
 static constexpr int32_t SERVER_PORT = 7000;
+
+/// The dice fall alike in every run of a test, whichever tests ran before it. With --gtest_shuffle they fall otherwise:
+/// that finds tests which pass only by luck, and --gtest_random_seed repeats such a run.
+struct SameDice : testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo&) override {
+        Random::Seed(testing::UnitTest::GetInstance()->random_seed());
+    }
+};
+[[maybe_unused]] static const bool HAS_SAME_DICE = [] {
+    testing::UnitTest::GetInstance()->listeners().Append(new SameDice);
+    return true;
+}();
 
 /// The parts that a process has only once, as long as any match lives.
 struct TestMatch::SharedEngine {
