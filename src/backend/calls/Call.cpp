@@ -2,7 +2,7 @@
 
 #include "backend/calls/Messages.h"
 #include "core/base/Guid.h"
-#include "engine/Clock.h"
+#include "core/life/Deadline.h"
 
 namespace Drovix::DB {
 
@@ -51,9 +51,9 @@ void Complain(const Letter& p_letter, const Detail::Outcome& p_outcome, const St
 /// Waits until the role has signed in again. It does so by itself (auth/Tokens.cpp), but it may be refused.
 Engine::Routine AwaitNewToken(const Letter& p_letter) {
     constexpr double PATIENCE_SECONDS = 10;
-    const double end = Engine::SecondsSinceStart() + PATIENCE_SECONDS;
+    const Deadline deadline(PATIENCE_SECONDS);
     co_await Engine::Until(
-        [&] { return p_letter.HasNewToken() || p_letter.Channel.expired() || Engine::SecondsSinceStart() > end; });
+        [&] { return p_letter.HasNewToken() || p_letter.Channel.expired() || deadline.HasPassed(); });
 }
 
 /// When a token has run out, because the machine slept, the call is sent again with the next one. So no caller notices.

@@ -6,10 +6,10 @@
 
 #include "backend/users/UserDBUtil.h"
 #include "core/base/JDebug.h"
+#include "core/life/Deadline.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/Requests.h"
 #include "data/world/Users.h"
-#include "engine/Clock.h"
 #include "engine/Routine.h"
 #include "engine/ui/text/Markup.h"
 #include "net/commands/CommandHandler.h"
@@ -58,7 +58,7 @@ private:
     /// tells a client that its record has changed.
     Engine::Routine ReadBack(std::string p_userId, Text p_name) {
         constexpr double PATIENCE_SECONDS = 10;
-        for (const double end = Engine::SecondsSinceStart() + PATIENCE_SECONDS; Engine::SecondsSinceStart() < end;) {
+        for (const Deadline deadline(PATIENCE_SECONDS); !deadline.HasPassed();) {
             co_await Engine::Seconds(1);
             const auto* known = DB::UserDBUtil::Find(DB(), p_userId);
             if (known && known->DisplayName == p_name) co_return;

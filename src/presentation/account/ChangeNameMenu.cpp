@@ -3,6 +3,7 @@
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/JDebug.h"
+#include "core/life/Deadline.h"
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -11,7 +12,6 @@
 #include "data/telemetry/SessionEvents.h"
 #include "data/ui/Menus.h"
 #include "data/world/Users.h"
-#include "engine/Clock.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/controls/TextField.h"
 #include "net/commands/CommandHandler.h"
@@ -111,10 +111,10 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
 
     Engine::Routine WaitForName(std::string p_name) {
         m_validate->SetInteractable(false, false);
-        const double deadline = Engine::SecondsSinceStart() + TIME_OUT_SECONDS;
+        const Deadline deadline(TIME_OUT_SECONDS);
         const Users::UI::NameAttempt attempt(p_name, OfLocalPlayer<RefusedName>());
         const RefusedName* refused = nullptr;
-        while (UserName() != p_name && !refused && Engine::SecondsSinceStart() < deadline) {
+        while (UserName() != p_name && !refused && !deadline.HasPassed()) {
             co_await Engine::NextFrame();
             refused = attempt.RefusalIn(OfLocalPlayer<RefusedName>());
         }

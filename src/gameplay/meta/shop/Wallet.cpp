@@ -7,13 +7,13 @@
 #include "backend/calls/UserTurn.h"
 #include "backend/records/Rewards.h"
 #include "core/components/Components.h"
+#include "core/life/Deadline.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/RecordCache.h"
 #include "data/backend/Requests.h"
 #include "data/body/Players.h"
 #include "data/meta/Bank.h"
 #include "data/replication/Snapshots.h"
-#include "engine/Clock.h"
 #include "engine/Loop.h"
 #include "engine/Routine.h"
 
@@ -34,10 +34,10 @@ Engine::Routine Store(DBContext& p_cache, Api::UserMoneyMap& p_amounts, double p
         if (record) record->Replace<Wallet>({p_entry.first, p_entry.second});
         return record != nullptr;
     };
-    const double limit = Engine::SecondsSinceStart() + p_patienceSeconds;
+    const Deadline deadline(p_patienceSeconds);
     for (;; co_await Engine::NextFrame()) {
         std::erase_if(p_amounts.UserMoney, store);
-        if (p_amounts.UserMoney.empty() || Engine::SecondsSinceStart() > limit) co_return;
+        if (p_amounts.UserMoney.empty() || deadline.HasPassed()) co_return;
     }
 }
 

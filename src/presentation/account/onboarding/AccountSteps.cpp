@@ -7,12 +7,12 @@
 #include "core/base/VersionOptions.h"
 #include "core/components/Components.h"
 #include "core/device/KeyStore.h"
+#include "core/life/Deadline.h"
 #include "core/localization/TermTable.h"
 #include "core/views/Listed.h"
 #include "data/telemetry/SessionEvents.h"
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
-#include "engine/Clock.h"
 #include "engine/Loop.h"
 #include "engine/devices/Desktop.h"
 #include "engine/ui/controls/TextField.h"
@@ -42,7 +42,7 @@ class AutoLoginStep final : public SimpleOnboardingStep {
     /// reached for a moment.
     Routine StartStep() override {
         constexpr double PATIENCE_SECONDS = 20;
-        const double end = Engine::SecondsSinceStart() + PATIENCE_SECONDS;
+        const Deadline deadline(PATIENCE_SECONDS);
         DB::Backoff afterRefusal;
         EntityHandle<GameEntity> ban;
         AuthOperation signIn = Role().State<AuthService>().QuickSignIn();
@@ -54,7 +54,7 @@ class AutoLoginStep final : public SimpleOnboardingStep {
             if (error == EAuthError::Banned && !ban) ban = NoteBan(Role());
             // A ban may be lifted, and nobody can fill in the form for a test bot.
             const bool isPatient = error == EAuthError::Banned || CLIOptions::IsBot() ||
-                                   (error == EAuthError::Unreachable && Engine::SecondsSinceStart() < end);
+                                   (error == EAuthError::Unreachable && !deadline.HasPassed());
             if (!isPatient) break;
             const double next =
                 Engine::GameTime() + (error == EAuthError::Unreachable ? DB::RETRY_SECONDS : afterRefusal.Next());
@@ -182,14 +182,14 @@ class NameOnboardingStep final : public SimpleOnboardingStep {
             if (m_field->IsFocused() || !ErrorOf(m_field->Text()).empty()) continue;
             const std::string name = m_field->Text();
             Send<Inputs::SetUserDisplayName>({name});
-            const double deadline = Engine::SecondsSinceStart() + TIME_OUT_SECONDS;
+            const Deadline deadline(TIME_OUT_SECONDS);
             const auto lastRefused = [this] {
                 const GameEntity* player = LocalPlayerOf(Role().game);
                 return player ? player->TryGet<RefusedName>() : nullptr;
             };
             const NameAttempt attempt(name, lastRefused());
             const RefusedName* refused = nullptr;
-            while (!IsNamed(name) && !refused && Engine::SecondsSinceStart() < deadline) {
+            while (!IsNamed(name) && !refused && !deadline.HasPassed()) {
                 co_await Engine::NextFrame();
                 refused = attempt.RefusalIn(lastRefused());
             }

@@ -6,11 +6,11 @@
 #include "backend/calls/Endpoints.h"
 #include "core/assets/AssetLoad.h"
 #include "core/device/Http.h"
+#include "core/life/Deadline.h"
 #include "core/views/Listed.h"
 #include "data/backend/Requests.h"
 #include "data/telemetry/Analytics.h"
 #include "data/world/Worlds.h"
-#include "engine/Clock.h"
 #include "presentation/account/onboarding/OnboardingStep.h"
 
 namespace Drovix::Users::UI {
@@ -136,8 +136,8 @@ class ServerPickingStep final : public SimpleOnboardingStep, public IOnboardingS
     Routine Join() {
         for (int attempt = 0; attempt < MAX_RETRIES; ++attempt) {
             Role().dBIO.CreateEntity().Add<DB::SetFactionRequest>({LocalUser()->Id, FactionName});
-            const double deadline = Engine::SecondsSinceStart() + TIME_OUT_SECONDS;
-            while (!HasFaction() && Engine::SecondsSinceStart() < deadline) co_await Engine::NextFrame();
+            const Deadline deadline(TIME_OUT_SECONDS);
+            while (!HasFaction() && !deadline.HasPassed()) co_await Engine::NextFrame();
             if (HasFaction()) co_return;
             JDebug::LogError("Failed to set faction");
             co_await Engine::Seconds(DB::RETRY_SECONDS);
