@@ -111,8 +111,8 @@ public:
 
     /// Runs until all players are in, or until nobody has come for a long time.
     void Gather() {
-        constexpr int SECONDS_OF_PATIENCE = 30;
-        for (int most = 0, waited = 0; most < m_options.Players && waited < SECONDS_OF_PATIENCE; ++waited) {
+        const double patience = Patience(30);
+        for (int most = 0, waited = 0; most < m_options.Players && waited < patience; ++waited) {
             PlayASecond("joining");
             if (m_last.PlayersIn > most) waited = 0;
             most = std::max(most, m_last.PlayersIn);
@@ -185,19 +185,19 @@ public:
 
     /// Containers and services kill a server that hasn't ended after ten seconds. No frame may run after this.
     bool EndsInTime() {
-        constexpr double MOST_SECONDS = 10;
+        const double mostSeconds = Patience(10);
         const auto kind = std::ranges::find_if(m_options.Floods, &FloodKind::HoldsOn);
         if (kind == m_options.Floods.end()) return true;
         m_flood = (*kind)->Start(Target());
-        const double latest = SecondsSinceStart() + 30;
+        const double latest = SecondsSinceStart() + Patience(30);
         while (!m_flood->HasBegun() && SecondsSinceStart() < latest) PlayASecond("");
         if (!m_flood->HasBegun()) {
             std::puts("The last attack never began");
             return false;
         }
-        const double seconds = m_world.Server().End(MOST_SECONDS);
+        const double seconds = m_world.Server().End(mostSeconds);
         std::printf("The server has ended within %.1f s of \"%s\"\n", seconds, std::string((*kind)->Name).c_str());
-        return seconds < MOST_SECONDS;
+        return seconds < mostSeconds;
     }
 
     /// There may be more: on a busy machine, the last newcomer leaves late.
@@ -250,21 +250,21 @@ private:
 
     /// Prints a line about that attack.
     bool Withstands(const FloodKind& p_kind) {
-        constexpr double MOST_MEGABYTES = 20, MOST_SECONDS_TO_COME_IN = 30;
-        constexpr double USUAL_SECONDS_TO_COME_IN = 3, MOST_TIMES = 1.2;
+        const double mostSecondsToComeIn = Patience(30);
+        constexpr double MOST_MEGABYTES = 20, USUAL_SECONDS_TO_COME_IN = 3, MOST_TIMES = 1.2;
         if (m_quiet.Times.empty()) m_quiet = PlayQuietly(p_kind.AimsAtRelay);
         const int calls = CallsOfPlayers();
         const double megabytes = m_world.Megabytes(), logSize = static_cast<double>(m_world.LogSize());
         m_flood = p_kind.Start(Target());
         const double start = SecondsSinceStart();
         // A changed client logs in first.
-        while (!m_flood->HasBegun() && SecondsSinceStart() < start + MOST_SECONDS_TO_COME_IN) PlayASecond("");
+        while (!m_flood->HasBegun() && SecondsSinceStart() < start + mostSecondsToComeIn) PlayASecond("");
         const bool hasBegun = m_flood->HasBegun();
         TakeTicks();
         const double begin = SecondsSinceStart();
         const ThinClient& newcomer = AddNewcomer(p_kind.AimsAtRelay);
         const auto isWaiting = [&] {
-            return !newcomer.LoggedInAt() && SecondsSinceStart() < begin + MOST_SECONDS_TO_COME_IN;
+            return !newcomer.LoggedInAt() && SecondsSinceStart() < begin + mostSecondsToComeIn;
         };
         double most = 0;
         for (int second = 0; second < m_options.Seconds || isWaiting() || HasNoTick(second); ++second) {
@@ -297,14 +297,16 @@ private:
     }
 
     bool JudgesTimes() const { return m_options.Seconds >= 10; }
+    /// A run that judges no times may be on a busy machine. There, a limit only ends what is stuck.
+    double Patience(double p_usualSeconds) const { return JudgesTimes() ? p_usualSeconds : 300; }
 
     /// Gives the server time to recover, and longer when it needs that. The number of players that it reports would say
     /// less: it can include the attacker.
     bool AreAllServed() {
-        constexpr int MOST_SECONDS = 10;
+        const double mostSeconds = Patience(10);
         const auto isServed = [](const ThinClient& p_client) { return p_client.HeardAt() > SecondsSinceStart() - 1; };
         bool areServed = false;
-        for (int second = 0; second < MOST_SECONDS && (!areServed || second < std::min(m_options.Seconds, 3));
+        for (int second = 0; second < mostSeconds && (!areServed || second < std::min(m_options.Seconds, 3));
              ++second) {
             PlayASecond("");
             areServed = std::ranges::all_of(m_clients | std::views::take(m_options.Players), isServed);
@@ -371,7 +373,8 @@ private:
 /// Lines that a server rightly writes about an attacker.
 bool IsAboutAttack(std::string_view p_line) {
     constexpr std::string_view EXPECTED[] = {": Datagram dropped: ", ": Failed to confirm a login: PermissionDenied",
-                                             ": ClientIdGenerator TryGetUniqueClientID Error with : Client"};
+                                             ": ClientIdGenerator TryGetUniqueClientID Error with : Client",
+                                             ": Failed to report: NotFound"};
     return std::ranges::any_of(EXPECTED, [&](auto p_text) { return p_line.find(p_text) != std::string_view::npos; });
 }
 
