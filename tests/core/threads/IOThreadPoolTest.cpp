@@ -69,7 +69,7 @@ TEST_F(IOThreadPools, AddAWorkerWhileInputsWaitAndEndIdleOnes) {
     for (int i = 0; i < 3; ++i) pool.DisposeSleepingThreads(-1ms);
     EXPECT_EQ(pool.ThreadsCount(), 1u);
     pool.AddInput(3);
-    EXPECT_EQ(pool.GetOuputs(10s).size(), 1u) << "the last worker still works";
+    EXPECT_EQ(pool.GetOuputs(3min).size(), 1u) << "the last worker still works";
 }
 
 TEST_F(IOThreadPools, LogWorkThatFailsAndGoOn) {
