@@ -133,23 +133,30 @@ TEST(UdpNetWrapper, StrangersKeepNobodyElseOutAndPutNoPlayerOut) {
     const uint16_t port = FreePort();
     const auto players = std::make_shared<KnownPlayers>();
     const UdpNetWrapper bridge(port, PortOf(game.LocalEndpoint()), AddressLimit::DEFAULT, players);
+    // The bridge soon gives a player up to whom the game says nothing.
+    const auto greet = [&](Stream& p_player) {
+        p_player.Send({1, 0, 42});
+        const Datagram datagram = Receive(game);
+        EXPECT_EQ(datagram.Content, Bytes{42});
+        SendTo(game, datagram.From, {42});
+        return datagram.From;
+    };
     Stream first(port, LOOPBACK + 2);
-    first.Send({1, 0, 41});
-    players->Add(Receive(game).From);
+    players->Add(greet(first));
     std::list<Stream> strangers;
-    for (int i = 1; i < PLACES; ++i) strangers.emplace_back(port, LOOPBACK + 2 + (i - 1) / AddressLimit::DEFAULT);
+    for (int i = 1; i < PLACES; ++i) {
+        strangers.emplace_back(port, LOOPBACK + 2 + (i - 1) / AddressLimit::DEFAULT);
+        if (i % 16 == 0) greet(first);
+    }
     Stream player(port);
-    player.Send({1, 0, 42});
-    EXPECT_EQ(Receive(game).Content, Bytes{42});
+    greet(player);
     EXPECT_TRUE(strangers.front().IsClosedByOther());
-    first.Send({1, 0, 44});
-    EXPECT_EQ(Receive(game).Content, Bytes{44});
+    greet(first);
 
     Stream& flooder = strangers.back();
     const Bytes frames(100'000, 0);  // without content
     while (!flooder.IsClosedByOther(MSG_DONTWAIT)) flooder.Send(frames);
-    player.Send({1, 0, 43});
-    EXPECT_EQ(Receive(game).Content, Bytes{43});
+    greet(player);
 }
 
 TEST(UdpNetWrapper, LetsASchoolInOneAfterTheOther) {
