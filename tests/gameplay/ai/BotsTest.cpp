@@ -199,6 +199,25 @@ TEST_F(ABot, GetsAheadWhileAFriendCrossesTheLanes) {
     EXPECT_GT(Distance(PlaceOf(*Bot), start), 40);
 }
 
+TEST_F(ABot, FallsBackWhenItRunsInsideTheBodyOfAFriend) {
+    Bot->Remove<BehaviourTree>();
+    Bot->Set<Pathfinding::AgentWalking>(false);
+    Bot->Set<Pathfinding::AgentRunning>(true);
+    const Vector3 goal{150, 14, 150};
+    Bot->Replace<Pathfinding::AgentDestination>({goal});
+    ASSERT_TRUE(Within(20, [&] { return Distance(PlaceOf(*Bot), goal) < 55; }));
+    const auto metresInHalfASecond = [&](Vector3 p_toFriend) {
+        const Vector3 start = PlaceOf(*Bot);
+        for (int tick = 0; tick < 15; ++tick) {
+            Player.Replace<Position>({PlaceOf(*Bot) + p_toFriend});
+            Arena.Match.RunTicks(1);
+        }
+        return Distance(PlaceOf(*Bot), start);
+    };
+    EXPECT_NEAR(metresInHalfASecond(3 * UP), 2.5f, 0.1f);
+    EXPECT_NEAR(metresInHalfASecond(0.5f * UP), 1.25f, 0.1f);
+}
+
 TEST_F(ABot, RunsFromAGuardedCoreToATurretWithoutTurningBack) {
     GameEntity& turret = AddEntityTemplateInstance(Arena.Game().CreateEntity(), AssetReference{"Turret"});
     turret.Add<Position>({{140, 14, 140}});

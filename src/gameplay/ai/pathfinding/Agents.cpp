@@ -8,6 +8,9 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
 #include "core/views/Listed.h"
+#include "data/ai/AIState.h"
+#include "data/body/Players.h"
+#include "data/world/Factions.h"
 #include "engine/Part.h"
 #include "engine/navigation/NavAgent.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
@@ -118,9 +121,21 @@ private:
         if (!mesh) return;
         const Vector3 from = Agent.Position = Entity().Get<Position>().Value;
         const Quaternion facing = Agent.Rotation = Entity().GetOrDefault<Rotation>().Value.Normalized();
-        Agent.Step(*mesh, seconds);
+        Agent.Step(*mesh, IsInsideFriend(from) ? seconds / 2 : seconds);
         if (Agent.Position != from || Agent.Rotation != facing)
             CreateCommand<Inputs::AgentMovement>(Role(), {Entity().Get<Id>().Value, Agent.Position, Agent.Rotation});
+    }
+
+    /// Bots that came together at a corner would run on inside each other's bodies. So one of them falls back.
+    bool IsInsideFriend(Vector3 p_place) {
+        constexpr float BODY = 1;
+        if (!Entity().Is<PlayerBot>() || !Entity().Has<Factions::FactionRef>()) return false;
+        const uint32_t faction = Entity().Get<Factions::FactionRef>().FactionId;
+        for (const GameEntity& other : Role().game.Find<Indices::PlayersByFaction>(faction))
+            if (other.Get<Id>().Value < Entity().Get<Id>().Value && other.Has<Position>() &&
+                Distance(other.Get<Position>().Value, p_place) < BODY)
+                return true;
+        return false;
     }
 
     uint32_t m_lastTick = 0;
