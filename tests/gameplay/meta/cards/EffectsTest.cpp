@@ -57,6 +57,10 @@ struct CardsInAMatch : testing::Test {
         Fight.Settle();
         for (int tick = 0; tick < 300 && Player().Has<KnockedOut>(); ++tick)
             Fight.Send<Combat::Revive::Inputs::Revive>(2, {IdOf(Player())});
+        Fight.Await("the new weapon", [&] {
+            const GameEntity* weapon = Fight.HeldBy(0);
+            return weapon && weapon->Is<Templates::EntityTemplateInstanceSetup>();
+        });
     }
     void JoinFriend() { Player().Put(Fight.OnServer(2).Share<Teams::TeamNameRef>()); }
     void SetTime(float p_shareOfDay) {
