@@ -27,9 +27,10 @@ public:
     /// Sends only what belongs to no tick. A client does that after each tick: its pings and the receipts for snapshots
     /// must not wait for the next one.
     void SendUnticked();
-    /// The next update also sends what has waited, unless the server is silent. Main thread.
+    /// Reliable inputs that found no connection, or a silent one, are kept. The next update sends them, unless the
+    /// server is still silent. Main thread.
     void SendKept();
-    /// The connection of a silent server may be dead, and all that it still gets would end with it. Main thread.
+    /// The connection of a silent server may be dead: inputs that are sent to it would be lost. Main thread.
     void SetServerSilent(bool p_isSilent) { m_isServerSilent = p_isSilent; }
     void ForgetKept();
     /// Main thread.
