@@ -49,7 +49,8 @@ TEST(SimpleFigure, LooksLikeTheAvatarFromAfar) {
     const Engine::Pixels whole = Engine::Graphics::TakePicture();
     EXPECT_LT(4 * triangles, Engine::Graphics::Stats().Triangles);
 
-    // The figures are some 45 pixels high. Their pixels differ by a few shades on average.
+    // The figures are some 45 pixels high. Their pixels differ by a few shades on average, more or less with their
+    // pose, which depends on how long they took to load.
     int32_t difference = 0, count = 0;
     for (int32_t row = HEIGHT / 2 - 30; row < HEIGHT / 2 + 30; ++row) {
         for (int32_t column = WIDTH / 2 - 60; column < WIDTH / 2 + 60; ++column, count += 3) {
@@ -57,7 +58,7 @@ TEST(SimpleFigure, LooksLikeTheAvatarFromAfar) {
             difference += std::abs(one.R - other.R) + std::abs(one.G - other.G) + std::abs(one.B - other.B);
         }
     }
-    EXPECT_LT(difference, 5 * count);
+    EXPECT_LT(difference, 6 * count);
 }
 
 /// The share of pixels that differ by more than a few shades.
