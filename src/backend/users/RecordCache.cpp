@@ -26,10 +26,13 @@ using Avatars::AvatarId;
 using Users::LocalUser;
 using Users::UserRef;
 
+/// Call it once for all ids of a crowd, because each call copies the request.
 template <class TRequest>
-static void AddToBatch(DBIOContext& p_dbio, Set<Text> TRequest::*p_ids, const std::string& p_id) {
+static void AddToBatch(DBIOContext& p_dbio, Set<Text> TRequest::*p_ids, const std::vector<std::string>& p_added) {
+    if (p_added.empty()) return;
     TRequest request = p_dbio.UniqueOrDefault<TRequest>();
-    if ((request.*p_ids).Add(p_id)) p_dbio.ReplaceUnique<TRequest>(std::move(request));
+    for (const std::string& id : p_added) (request.*p_ids).Add(id);
+    p_dbio.ReplaceUnique<TRequest>(std::move(request));
 }
 
 /// Takes the next ids out of the request. Returns none, except in the ticks in which batches are sent.
@@ -53,11 +56,11 @@ static std::vector<std::string> TakeBatch(Contexts& p_role, Set<Text> TRequest::
 }
 
 void UserDBUtil::GetUser(DBIOContext& p_dbio, const std::string& p_userId) {
-    AddToBatch(p_dbio, &GetUsersRequest::UserIds, p_userId);
+    AddToBatch(p_dbio, &GetUsersRequest::UserIds, {p_userId});
 }
 
 void AvatarDBUtil::GetAvatar(DBIOContext& p_dbio, const std::string& p_avatarId) {
-    AddToBatch(p_dbio, &GetAvatarsRequest::AvatarIds, p_avatarId);
+    AddToBatch(p_dbio, &GetAvatarsRequest::AvatarIds, {p_avatarId});
 }
 
 const User* UserDBUtil::Find(DBContext& p_cache, std::string_view p_userId) {
@@ -86,23 +89,31 @@ struct DBIdCreator : DrovSystem, AContextListener {
 template <class TEntity>
 struct UserAutoGet : DrovSystem {
     static constexpr auto Whom = AllOf<UserRef>().NoneOf<Users::UserReadRequestSent>();
-    void Update(TEntity& p_entity) {
-        const Text& id = p_entity.template Get<UserRef>().UserID;
-        if (IsEmpty(id)) return;
-        if (!UserDBUtil::Find(DB(), *id)) UserDBUtil::GetUser(DBIO(), *id);
-        p_entity.template Set<Users::UserReadRequestSent>(true);
+    void UpdateAll(std::span<TEntity* const> p_entities) {
+        std::vector<std::string> missing;
+        for (TEntity* entity : p_entities) {
+            const Text& id = entity->template Get<UserRef>().UserID;
+            if (IsEmpty(id)) continue;
+            if (!UserDBUtil::Find(DB(), *id)) missing.push_back(*id);
+            entity->template Set<Users::UserReadRequestSent>(true);
+        }
+        AddToBatch(DBIO(), &GetUsersRequest::UserIds, missing);
     }
 };
 
 struct AvatarAutoGet : DrovSystem {
     static constexpr auto Whom = AllOf<AvatarId>().NoneOf<Avatars::AvatarReadRequestSent>();
     bool IsReady() const { return !CLIOptions::IsBot(); }
-    void Update(GameEntity& p_entity) {
-        const Text& id = p_entity.Get<AvatarId>().DBId;
-        if (IsEmpty(id)) return;
-        const DBEntity* cached = DB().Find<Indices::DBId>(*id);
-        if (!cached || !cached->Has<Avatar>()) AvatarDBUtil::GetAvatar(DBIO(), *id);
-        p_entity.Set<Avatars::AvatarReadRequestSent>(true);
+    void UpdateAll(GameEntities p_entities) {
+        std::vector<std::string> missing;
+        for (GameEntity* entity : p_entities) {
+            const Text& id = entity->Get<AvatarId>().DBId;
+            if (IsEmpty(id)) continue;
+            const DBEntity* cached = DB().Find<Indices::DBId>(*id);
+            if (!cached || !cached->Has<Avatar>()) missing.push_back(*id);
+            entity->Set<Avatars::AvatarReadRequestSent>(true);
+        }
+        AddToBatch(DBIO(), &GetAvatarsRequest::AvatarIds, missing);
     }
 };
 
@@ -192,9 +203,7 @@ private:
         const DBEntity* record = DB().Find<Indices::DBId>(p_id);
         return record ? record->TryShare<User>() : Shared<User>();
     }
-    void AskAgain(const std::vector<std::string>& p_ids) const {
-        for (const std::string& id : p_ids) UserDBUtil::GetUser(DBIO(), id);
-    }
+    void AskAgain(const std::vector<std::string>& p_ids) const { AddToBatch(DBIO(), &GetUsersRequest::UserIds, p_ids); }
 
     Engine::Routines m_routines;
 };
@@ -211,7 +220,7 @@ private:
         const auto avatars = Call(DBIO(), Api::Avatars::GetMany, {p_ids}, "Failed to get avatars");
         co_await avatars;
         if (avatars.HasFailed())
-            for (const std::string& id : p_ids) AvatarDBUtil::GetAvatar(DBIO(), id);
+            AddToBatch(DBIO(), &GetAvatarsRequest::AvatarIds, p_ids);
         else
             for (const auto& [id, avatar] : avatars.Result().Avatars) Upsert(DB(), avatar);
     }

@@ -1,8 +1,10 @@
 #include "backend/api/Meta.h"
+#include "data/avatars/Avatars.h"
 #include "data/backend/RecordCache.h"
 #include "data/backend/Requests.h"
 #include "data/meta/Progression.h"
 #include "data/world/Users.h"
+#include "ecs/ContextListener.h"
 #include "tests/TestOnline.h"
 
 namespace Drovix::DB {
@@ -35,6 +37,29 @@ TEST(Records, AreAskedForAgainWhenTheAnswerWasLate) {
     WAIT(online, PointsOf(client, online.IdOf("Ann")) == 0);
     WAIT(online, client.dB.HasUnique<Shop::ShopContent>());
     WAIT(online, client.dB.UniqueEntity<Users::LocalUser>()->Has<OwnedItems>());
+}
+
+struct BatchChanges : AContextListener {
+    explicit BatchChanges(DBIOContext& p_dbio) { Listen(p_dbio); }
+    void OnReplaced(Entity&, ComponentNumber, const AnyComponent&, const AnyComponent& p_now) override {
+        Count += p_now.Is<GetUsersRequest>() || p_now.Is<GetAvatarsRequest>();
+    }
+    int Count = 0;
+};
+
+TEST(Records, OfACrowdAreAskedForTogether) {
+    TestMatch match({ETarget::Server});
+    Contexts& server = match.Server();
+    const BatchChanges changes(server.dBIO);
+    for (int player = 0; player < 50; ++player) {
+        GameEntity& entity = server.game.CreateEntity();
+        entity.Add<Users::UserRef>({"user " + std::to_string(player)});
+        entity.Add<Avatars::AvatarId>({"avatar " + std::to_string(player)});
+    }
+    match.RunTicks();
+    EXPECT_EQ(server.dBIO.Unique<GetUsersRequest>().UserIds.size(), 50);
+    EXPECT_EQ(server.dBIO.Unique<GetAvatarsRequest>().AvatarIds.size(), 50);
+    EXPECT_EQ(changes.Count, 0) << "each change copies all ids";
 }
 
 TEST(Progression, WaitsForTheStepsWhichAreAskedForUntilTheyCome) {
