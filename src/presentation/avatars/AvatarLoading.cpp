@@ -43,16 +43,19 @@ private:
     /// A record that changes during the load doesn't start another load, so this one continues until it has the newest
     /// record.
     Engine::Routine Load(EntityHandle<GameEntity> p_entity) {
-        while (const Shared<Record> record = RecordOf(*p_entity.Get())) {
-            const auto avatar = DB::AvatarDBUtil::LoadDBAsync(*record);
-            co_await avatar;
-            // The models of a crowd arrive together, and each avatar that begins takes 0.2 ms.
-            static Turns s_turns(600);
-            while (p_entity && !s_turns.IsMine(p_entity.Get(), DistanceToViewer(*p_entity.Get())))
-                co_await Engine::NextFrame();
+        // The records of a crowd arrive together, and so do its models. Each avatar that begins takes 0.2 ms.
+        static Turns s_turns(600);
+        Shared<Record> read;
+        Avatar avatar;
+        for (;; co_await Engine::NextFrame()) {
             if (!p_entity) co_return;
-            if (RecordOf(*p_entity.Get()) != record) continue;
-            p_entity.Get()->Replace<AvatarHolder>({avatar.Result()});
+            GameEntity& entity = *p_entity.Get();
+            if (!s_turns.IsMine(&entity, DistanceToViewer(entity))) continue;
+            const Shared<Record> record = RecordOf(entity);
+            if (!record) break;
+            if (std::exchange(read, record) != record) avatar = DB::AvatarDBUtil::FromDB(*record);
+            if (!AreModelsLoaded(avatar)) continue;
+            entity.Replace<AvatarHolder>({std::move(avatar)});
             break;
         }
         p_entity.Get()->Set<AvatarLoading>(false);
