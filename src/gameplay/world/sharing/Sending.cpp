@@ -115,15 +115,20 @@ private:
 };
 
 struct DestroyedWorldEntityHandler : DrovSystem {
-    static constexpr auto Whom = AllOf<WorldId, Destroyed>();
-    /// Without a backend nobody would ever take them, and the backup would grow for years.
-    bool IsReady() const { return DBIO().HasUnique<Api::SharedStateClient>(); }
-    void Cleanup(WorldEntity& p_entity) {
+    void Initialize() { m_destroyed = World().GetGroup(AllOf<WorldId, Destroyed>()); }
+    void Cleanup() {
+        // Without a backend nobody would ever take them, and the backup would grow for years.
+        if (m_destroyed.empty() || !DBIO().HasUnique<Api::SharedStateClient>()) return;
         Set<DestroyedEntityData> deletions = DeletionsOf(Game());
-        const auto* user = p_entity.Is<Players::Player>() ? p_entity.TryGet<Users::UserRef>() : nullptr;
-        deletions.Add({p_entity.Get<WorldId>().Value, CategoryOf(p_entity), user ? user->UserID : Text()});
+        for (const WorldEntity& entity : m_destroyed) {
+            const auto* user = entity.Is<Players::Player>() ? entity.TryGet<Users::UserRef>() : nullptr;
+            deletions.Add({entity.Get<WorldId>().Value, CategoryOf(entity), user ? user->UserID : Text()});
+        }
         Game().ReplaceUnique<DestroyedLocally>({std::move(deletions)});
     }
+
+private:
+    GroupOf<In::World> m_destroyed;
 };
 
 }
