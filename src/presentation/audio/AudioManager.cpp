@@ -51,6 +51,15 @@ public:
                });
     }
 
+    /// The distance within which one more sound of that kind is played. It shrinks with each that is in use: the steps
+    /// of a crowd would take all 256 voices of OpenAL, and the player's own clicks would be silent.
+    float Reach(const Sound& p_sound) const {
+        constexpr float MOST = 64;
+        const auto inUse =
+            std::ranges::count_if(m_clips, [&](const Clip& p_clip) { return p_clip->Key() == p_sound.Key; });
+        return p_sound.Asset.Distances.Max * (1 - static_cast<float>(inUse) / MOST);
+    }
+
     /// Seconds until the clip's turn, which is taken by this call; none when that is too late.
     std::optional<float> TakeTurn(const AudioClip& p_clip) {
         constexpr double LONGEST_WAIT = 2;
@@ -106,7 +115,7 @@ void AudioManager::PlayIfHeard(const AssetReference& p_sound, Vector3 p_place) {
     const Engine::AudioListener* ears = Engine::AudioListener::Current();
     const bool isHeard =
         !p_sound || !ears ||
-        Distance(ears->Owner().WorldPosition(), p_place) < SoundLibrary::Find(*p_sound.Guid).Asset.Distances.Max;
+        Distance(ears->Owner().WorldPosition(), p_place) < Clips::Instance().Reach(SoundLibrary::Find(*p_sound.Guid));
     if (isHeard) Play(p_sound, p_place);
 }
 

@@ -48,6 +48,15 @@ protected:
         return heard;
     }
 
+    static std::ptrdiff_t Playing() {
+        std::ptrdiff_t count = 0;
+        for (const auto& scene : Engine::Scene::All())
+            if (const Engine::Object* sounds = scene->FindObject("[Sound Assets]"))
+                count +=
+                    std::ranges::count_if(sounds->FindAllBelow<Engine::AudioSource>(), &Engine::AudioSource::IsPlaying);
+        return count;
+    }
+
     const Assets::TestContent m_content{{
         {"Beep", {"EngineSoundAsset", Tone(R"("Group": "Sfx", "Distances": {"Min": 2, "Max": 40})")}},
         {"Tune", {"EngineSoundAsset", Tone(R"("Group": "Music", "SpatialBlend": 0)")}},
@@ -86,6 +95,18 @@ TEST_F(Sounds, OfACrowdFarAwayTakeNoVoiceFromOneNearby) {
     const auto mix = Engine::SoundMix::Open();
     for (int i = 0; i < 300; ++i) AudioManager::Play({"Beep"}, Vector3{0, 0, 50});
     EXPECT_GT(Hear("Beep", {0, 0, 2}).Left, 0.01f);
+}
+
+TEST_F(Sounds, OfACrowdNearbyLeaveVoicesForThePlayersOwn) {
+    Engine::Object::Create("Ears").Add<Engine::AudioListener>();
+    const auto mix = Engine::SoundMix::Open();
+    // Too quiet to be heard, but each takes a voice.
+    const Replaced quiet(std::bind_front(&AudioManager::SetGroupVolume, EAudioGroupName::Sfx), 0.0f, -79);
+    for (int step = 0; step < 500; ++step) AudioManager::PlayIfHeard({"Beep"}, Vector3{0, 0, 39.0f - step % 37});
+    const auto playing = Playing();
+    AudioManager::PlayIfHeard({"Beep"}, {0, -1.7f, 0});
+    EXPECT_EQ(Playing(), playing + 1) << "the player's own step";
+    EXPECT_GT(Hear("Tune", {}).Left, 0.1f);
 }
 
 TEST_F(Sounds, AreHeardAgainWhenOpenAlHasForgottenThem) {
@@ -134,18 +155,10 @@ TEST_F(Sounds, OfRobotsThatCallTogetherPlayOneAfterTheOther) {
     Engine::Object::Create("Ears").Add<Engine::AudioListener>();
     AudioManager::PlayInTurn({"Beep"}, {0, 0, 41});
     for (int i = 0; i < 6; ++i) AudioManager::PlayInTurn({"Beep"}, {0, 0, 2});
-    const auto playing = [] {
-        std::ptrdiff_t count = 0;
-        for (const auto& scene : Engine::Scene::All())
-            if (const Engine::Object* sounds = scene->FindObject("[Sound Assets]"))
-                count +=
-                    std::ranges::count_if(sounds->FindAllBelow<Engine::AudioSource>(), &Engine::AudioSource::IsPlaying);
-        return count;
-    };
     // The sound lasts for a second. Three of them start within the next two seconds, and the others are left out.
     for (const int expected : {1, 1, 1, 0}) {
         for (int frame = 0; frame < 5; ++frame) RunFrame(0.1);
-        EXPECT_EQ(playing(), expected);
+        EXPECT_EQ(Playing(), expected);
         for (int frame = 0; frame < 5; ++frame) RunFrame(0.1);
     }
 }
