@@ -131,6 +131,7 @@ public:
         m_deltas.Restart();
         m_ticks.clear();
         m_cpuOfTicks.clear();
+        m_ticksOfRelays.clear();
         m_lateTicks = 0;
         m_allocations = 0;
         m_ticksWithoutAllocation = 0;
@@ -156,12 +157,14 @@ public:
             deltas, [](float p_size) { return p_size <= Networking::Udp::UdpPeer::MAX_PAYLOAD_SIZE; });
         const double toKilobits = 8e-3 / seconds / m_options.Players;
         return Format(R"({"players_in":%d,"tick_mean_ms":%.2f,"tick_p99_ms":%.2f,"late_ticks":%d,)"
-                      R"("tick_cpu_mean_ms":%.2f,"tick_cpu_p99_ms":%.2f,"allocations_a_tick":%.1f,)"
+                      R"("tick_cpu_mean_ms":%.2f,"tick_cpu_p99_ms":%.2f,"relay_tick_p99_ms":%.2f,)"
+                      R"("allocations_a_tick":%.1f,)"
                       R"("ticks_without_allocation_percent":%.1f,)"
                       R"("server_cpu_percent":%.1f,"server_mb":%.0f,"down_kbit":%.1f,"up_kbit":%.1f,)"
                       R"("deltas_in_one_datagram_percent":%.1f,"delta_p95_bytes":%.0f})",
                       m_last.PlayersIn, MeanOf(m_ticks), MathExtension::GetPercentile(m_ticks, 0.99f), m_lateTicks,
                       MeanOf(m_cpuOfTicks), MathExtension::GetPercentile(m_cpuOfTicks, 0.99f),
+                      m_ticksOfRelays.empty() ? 0 : MathExtension::GetPercentile(m_ticksOfRelays, 0.99f),
                       m_allocations / static_cast<double>(m_ticks.size()),
                       100.0 * m_ticksWithoutAllocation / static_cast<double>(m_ticks.size()),
                       (m_world.Server().CpuSeconds() - cpuAtStart) / seconds * 100, m_world.Server().Megabytes(),
@@ -335,7 +338,9 @@ private:
                 Engine::SleepFor(std::chrono::microseconds(std::lround(rest * 1e6)));
             for (ThinClient& client : m_clients) client.Tick();
             if (m_flood) m_flood->Tick(m_last.Tick);
-            for (const TickReport& report : m_world.TakeReports()) {
+            const auto [ofServer, ofRelays] = m_world.TakeReports();
+            for (const TickReport& report : ofRelays) m_ticksOfRelays.push_back(report.Milliseconds);
+            for (const TickReport& report : ofServer) {
                 m_last = report;
                 m_ticks.push_back(report.Milliseconds);
                 m_cpuOfTicks.push_back(report.CpuMilliseconds);
@@ -365,6 +370,7 @@ private:
     TickReport m_last;
     std::vector<float> m_ticks;       // milliseconds
     std::vector<float> m_cpuOfTicks;  // of the main thread alone
+    std::vector<float> m_ticksOfRelays;
     int m_lateTicks = 0;
     double m_allocations = 0;
     int m_ticksWithoutAllocation = 0;

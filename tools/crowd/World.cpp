@@ -5,6 +5,7 @@
 #include <map>
 #include <numeric>
 #include <random>
+#include <ranges>
 
 #include "backend/calls/Call.h"
 #include "core/base/ContentFolder.h"
@@ -121,10 +122,11 @@ std::vector<std::string> World::SettingsOfPlayer(int p_player) {
             Format("DROVIX_BACKEND=127.0.0.1:%d", m_services.Port())};
 }
 
-std::vector<TickReport> World::TakeReports() {
-    for (GameProcess& relay : m_processes)
-        if (&relay != &Server()) relay.TakeReports();
-    return Server().TakeReports();
+World::Reports World::TakeReports() {
+    Reports reports{.OfServer = Server().TakeReports()};
+    for (GameProcess& relay : m_processes | std::views::drop(1))
+        std::ranges::copy(relay.TakeReports(), std::back_inserter(reports.OfRelays));
+    return reports;
 }
 
 }

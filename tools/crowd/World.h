@@ -40,8 +40,11 @@ public:
 
     GameProcess& Server() { return m_processes.front(); }
     int Relays() const { return static_cast<int>(m_ports.size()) - 1; }
-    /// The server's reports since the last call. Throws when a process has ended.
-    std::vector<TickReport> TakeReports();
+    struct Reports {
+        std::vector<TickReport> OfServer, OfRelays;
+    };
+    /// The reports since the last call. Throws when a process has ended.
+    Reports TakeReports();
 
 private:
     /// Waits for the answer to a call, and throws when the services refuse it.
