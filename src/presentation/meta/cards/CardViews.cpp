@@ -162,7 +162,10 @@ Effects Take(Effects& p_effects, const std::string& p_heading) {
 
 /// Writes a line for each kind of effect, below the condition under which it works.
 std::string Describe(Effects p_current, Effects p_future) {
-    std::ranges::sort(p_future, {}, [](const CardsEntity* p_effect) { return p_effect->Get<Id>().Value; });
+    // Effects that always work have no heading. Below the heading of others, they would seem to need that condition.
+    std::ranges::sort(p_future, {}, [](const CardsEntity* p_effect) {
+        return std::pair(!HeadingOf(p_effect).empty(), p_effect->Get<Id>().Value);
+    });
     std::string text;
     while (!p_future.empty()) {
         const std::string heading = HeadingOf(p_future.front());

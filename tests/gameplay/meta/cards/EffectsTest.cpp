@@ -164,7 +164,7 @@ TEST_F(CardsInAMatch, EachCardChangesItsStatWhileItIsEquipped) {
     for (const EffectConditionHelper& kind : EffectConditionHelpers::All()) expectCard(&kind, kind.Condition);
 }
 
-/// A limit for every player, whatever the deck. The slingshot has the strongest single hit.
+/// A limit for a deck of one card. The slingshot has the strongest single shot.
 struct Limit {
     const char* Name;
     float (*Stat)(const GameEntity& p_player, const GameEntity& p_weapon);
