@@ -9,6 +9,7 @@
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
+#include "data/world/LastTeam.h"
 #include "data/world/Spawning.h"
 #include "data/world/Users.h"
 #include "engine/Routine.h"
@@ -37,10 +38,12 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
     void Handle(const ToggleWantToPlay&, const Command& p_command) override {
         GameEntity* team = Teams::TeamOf(Game(), p_command.Target());
         if (!team) return;
-        // A friend who waits beside a team that plays can't take the team out of its match.
-        if (HasMissedStart(p_command.Target(), *team))
-            CreateCommand<Teams::Inputs::LeaveTeam>(Role(), {}, p_command.Target().Get<Id>().Value);
-        else if (const auto* line = team->TryGet<InWaitingLine>(); !line)
+        if (GameEntity& friendOfTeam = p_command.Target(); HasMissedStart(friendOfTeam, *team)) {
+            // A friend who waits beside a team that plays can't take the team out of its match. So only the friend
+            // goes, and finds the others again after the match.
+            friendOfTeam.Replace<Teams::LastTeam>({team->Get<Teams::Team>().Name});
+            CreateCommand<Teams::Inputs::LeaveTeam>(Role(), {}, friendOfTeam.Get<Id>().Value);
+        } else if (const auto* line = team->TryGet<InWaitingLine>(); !line)
             team->Add<InWaitingLine>({TimeHelpers::Now(Role())});
         else if (!HasJustJoined(*line, TimeHelpers::Now(Role())))
             team->Remove<InWaitingLine>();

@@ -138,6 +138,9 @@ TEST_F(LocalLine, AFriendWhoFindsNoSeatReadsHowLongTheMatchLastsUntilOneIsFreeOr
     Toggle(3);
     EXPECT_FALSE(TeamOnClient(3).Is<InExploration>()) << "a friend who waits no more leaves the team";
     EXPECT_FALSE(TeamOnClient(2).Has<RunningMatch>()) << "nobody waits any more";
+    CreateCommand<Inputs::LeaveSession>(Server, {"user0"});
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(Players.OnServer(3).Get<Teams::TeamRef>().TeamId, Players.OnServer(0).Get<Teams::TeamRef>().TeamId);
 }
 
 TEST_F(LocalLine, AFriendWhoFoundNoSeatKeepsThePlaceForTheNextMatchAndTheOthersAreAsked) {
