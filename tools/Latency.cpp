@@ -24,7 +24,7 @@
 #include "engine/Loop.h"
 #include "engine/devices/Gl.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
-#include "presentation/rendering/ShaderPreparation.h"
+#include "presentation/rendering/Rehearsal.h"
 #include "tools/crowd/BotWorld.h"
 #include "tools/crowd/ThinClient.h"
 #include "tools/crowd/World.h"

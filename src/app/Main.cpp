@@ -11,7 +11,7 @@
 #include "core/localization/TermTable.h"
 #include "engine/voice/VoiceToken.h"
 #include "gameplay/social/VoiceService.h"
-#include "presentation/rendering/ShaderPreparation.h"
+#include "presentation/rendering/Rehearsal.h"
 
 static std::string VariableNamed(const char* p_name) {
     const char* value = std::getenv(p_name);

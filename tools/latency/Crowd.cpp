@@ -19,7 +19,7 @@
 #include "presentation/avatars/AvatarRenderer.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
-#include "presentation/rendering/ShaderPreparation.h"
+#include "presentation/rendering/Rehearsal.h"
 #include "tools/latency/Film.h"
 #include "tools/latency/Hand.h"
 #include "tools/latency/Measurement.h"

@@ -13,7 +13,7 @@
 #include "engine/input/Screen.h"
 #include "net/commands/CommandHandler.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
-#include "presentation/rendering/ShaderPreparation.h"
+#include "presentation/rendering/Rehearsal.h"
 
 namespace Drovix::Rendering {
 
@@ -87,7 +87,9 @@ struct GraphicSettingsEntityCreator : DelayedInitSystem {
 
 struct AdaptativeGraphicSettings : DrovSystem {
     static constexpr double BUFFER_SIZE_SECONDS = 5, COOLDOWN_SECONDS = 5;
-    static constexpr double TRIAL_SECONDS = 30, FIRST_BAN_SECONDS = 120;
+    static constexpr double TRIAL_SECONDS = 30;
+    static constexpr float FIRST_BAN_SECONDS = 120;
+    static constexpr const char* PAUSE_KEY = "PauseOfAdaptativeGraphics";
     static constexpr float MIN_FRAMERATE = 20, IDEAL_FRAMERATE = 29;
     static constexpr float MIN_FRAMERATE_OF_TRIAL = 27;  // finer pictures aren't worth a game that stutters
 
@@ -95,9 +97,10 @@ struct AdaptativeGraphicSettings : DrovSystem {
         m_loading = UI().GetGroup(AllOf<Drovix::UI::LoadingScreenRequest>());
         // The last session found this preset. A trial of the next one at once would only make each start stutter.
         const auto found = TryGetSavedQuality();
-        if (found && *found != High)
-            TrialOf(EGraphicQuality(int32_t(*found) + 1)).BannedUntil =
-                GameUpdate::Instance()->Now() + FIRST_BAN_SECONDS;
+        if (!found || *found == High) return;
+        Trial& next = TrialOf(EGraphicQuality(int32_t(*found) + 1));
+        next.BanSeconds = SettingsStore::GetFloat(PAUSE_KEY, FIRST_BAN_SECONDS);
+        next.BannedUntil = GameUpdate::Instance()->Now() + next.BanSeconds;
     }
 
     void Execute() {
@@ -113,15 +116,18 @@ struct AdaptativeGraphicSettings : DrovSystem {
         if (now < m_nextCheckTime || (!isSlow && rate <= IDEAL_FRAMERATE)) return;
         m_nextCheckTime = now + COOLDOWN_SECONDS;
 
+        if (!isSlow && now >= TrialOf(current).EndsAt && TryGetSavedQuality() != current) SaveQuality(current);
         if (current == (isSlow ? Low : High)) return;
         const auto next = EGraphicQuality(int32_t(current) + (isSlow ? -1 : 1));
-        if (isSlow)
+        if (isSlow) {
             TrialOf(current).Fail(now);
-        else if (IsRehearsing() || !TrialOf(next).Start(now))
+            SettingsStore::SetFloat(PAUSE_KEY, TrialOf(current).BanSeconds);
+            SaveQuality(next);
+        } else if (IsRehearsing() || !TrialOf(next).Start(now)) {
             return;
+        }
         JDebug::Log((isSlow ? "Decrease" : "Increase") + (" graphic settings to " + std::string(NameOf(next))));
         Game().ReplaceUnique(GetGraphicSettings(Role(), next));
-        SaveQuality(next);
     }
 
 private:
@@ -139,7 +145,8 @@ private:
             BannedUntil = p_now + BanSeconds;
             BanSeconds *= 4;
         }
-        double EndsAt = 0, BannedUntil = 0, BanSeconds = FIRST_BAN_SECONDS;
+        double EndsAt = 0, BannedUntil = 0;
+        float BanSeconds = FIRST_BAN_SECONDS;  ///< the pause after the next failure; the device stores it
     };
     Trial& TrialOf(EGraphicQuality p_quality) { return m_trials[size_t(p_quality)]; }
 

@@ -1,6 +1,8 @@
 // A driver without a graphics card compiles a program when it first draws with it, for up to 0.3 s. It keeps the result
 // on the disk, where other processes find it. So at the first start, a second process of the game draws with all
 // programs. Nobody sees it, and it takes little time from the game.
+#include "presentation/rendering/Rehearsal.h"
+
 #include <spawn.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>

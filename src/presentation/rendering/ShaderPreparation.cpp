@@ -6,6 +6,7 @@
 #include "engine/devices/Display.h"
 #include "engine/devices/Shaders.h"
 #include "engine/render/Art.h"
+#include "presentation/rendering/Rehearsal.h"
 
 namespace Drovix::Rendering {
 

@@ -1,5 +1,6 @@
 #include "engine/devices/Display.h"
 #include "engine/devices/Shaders.h"
+#include "presentation/rendering/Rehearsal.h"
 #include "presentation/rendering/ShaderPreparation.h"
 #include "tests/TestMatch.h"
 #include "tests/TestScreen.h"

@@ -33,6 +33,7 @@
 #include "engine/ui/Label.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "net/transport/NetworkManager.h"
+#include "presentation/rendering/Rehearsal.h"
 #include "presentation/rendering/ShaderPreparation.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/elements/UISpawner.h"
