@@ -19,6 +19,8 @@ constexpr int PIXELS_PER_EM = 48, FINER = 2, MARGIN = static_cast<int>(Font::SPR
 constexpr std::string_view FALLBACKS[] = {"DejaVuSans-Bold", "NotoSansCJK-Bold"};
 constexpr float FAR = 1e9f;
 
+bool IsFallback(std::string_view p_name) { return std::ranges::find(FALLBACKS, p_name) != std::end(FALLBACKS); }
+
 std::string FileOf(const std::string& p_name) {
     // Without this, the first folder that only root may read would end the search.
     constexpr auto READABLE_ONES = std::filesystem::directory_options::skip_permission_denied;
@@ -101,7 +103,11 @@ struct Font::Face {
 Font& Font::Named(const std::string& p_name) {
     static auto& known = *new std::map<std::string, std::unique_ptr<Font>>;
     auto& font = known[p_name];
-    if (!font) font.reset(new Font(p_name));
+    if (font) return *font;
+    font.reset(new Font(p_name));
+    // To find and open a font takes long, and the first foreign letter may come in the middle of a fight.
+    if (!IsFallback(p_name))
+        for (const std::string_view name : FALLBACKS) Named(std::string(name));
     return *font;
 }
 
@@ -110,8 +116,7 @@ Font::Font(const std::string& p_name) : m_face(std::make_unique<Face>()) {
     if (!library) FT_Init_FreeType(&library);
     const std::string file = FileOf(p_name);
     if (file.empty() || FT_New_Face(library, file.c_str(), 0, &m_face->Outlines) != 0) {
-        if (std::ranges::find(FALLBACKS, p_name) == std::end(FALLBACKS))
-            WriteLog(ELogLevel::Error, "The font \"" + p_name + "\" is not installed");
+        if (!IsFallback(p_name)) WriteLog(ELogLevel::Error, "The font \"" + p_name + "\" is not installed");
         return;
     }
     FT_Set_Pixel_Sizes(m_face->Outlines, 0, PIXELS_PER_EM * FINER);
