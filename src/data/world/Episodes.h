@@ -126,7 +126,7 @@ INPUT(OpenEpisodeResults, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive
 struct QuitEpisodeResults {};
 FIELDS(QuitEpisodeResults)
 COMPONENT(QuitEpisodeResults, .Commands = {91}, .Key = 295)
-INPUT(QuitEpisodeResults, .From = Player, .PerTick = 4, .Bytes = 16, .MustArrive = true)
+INPUT(QuitEpisodeResults, .From = Player, .PerTick = 1, .Bytes = 16, .PauseTicks = 15, .MustArrive = true)
 
 }
 

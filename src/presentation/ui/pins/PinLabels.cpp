@@ -92,14 +92,15 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
     }
     void OnUpdate() override {
         if (!IsLinked()) return;
+        const GameEntity* player = Player();
+        const bool isInHQ = player && player->Is<Episodes::InHQ>();
         if (!UI::IsDisplayed(&Entity())) {
-            m_names.MakeWay();
-            return SetEnabled(false);  // most names of a crowd are hidden
+            if (isInHQ) m_names.MakeWay();  // in a fight, the name must come back at once
+            return SetEnabled(false);       // most names of a crowd are hidden
         }
         const auto* known = Entity().TryGet<DistanceToLocalPlayer>();
         const float distance = known ? known->Distance : INFINITY;
-        const GameEntity* player = Player();
-        const bool isAimed = player && IsAimedBy(*player), isInHQ = player && player->Is<Episodes::InHQ>();
+        const bool isAimed = player && IsAimedBy(*player);
         const bool isPerson = Entity().Has<PinLabel>() && !Entity().Get<PinLabel>().IsMinion;
         const PinLabelRanges& ends = Get();
         Fade(m_triangle, isPerson && distance < (isAimed ? ends.LongRange : ends.MediumRange));
