@@ -12,6 +12,7 @@
 #include "engine/devices/Shaders.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/Lighting.h"
+#include "presentation/rendering/Rehearsal.h"
 #include "presentation/rendering/ShaderPreparation.h"
 #include "tests/TestMatch.h"
 

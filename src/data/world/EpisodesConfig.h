@@ -47,7 +47,7 @@ struct EpisodesConfigComponent {
     float GameTimeRespawnDurationRatio = 0;
     float LevelRespawnDurationRatio = 0;
     Times::Duration LongestRespawnDuration{35 * 30};
-    Times::Duration RespawnShieldDuration{30};  ///< nobody is hurt while the screen is still dark
+    Times::Duration RespawnShieldDuration{30};  ///< nobody is hurt before seeing the base
 };
 FIELDS(EpisodesConfigComponent, PhaseConfigs, UsualExploration, HQHudMaskModifier, Results, SpawnPointsSetups,
        RespawnBaseDuration, GameTimeRespawnDurationRatio, LevelRespawnDurationRatio, LongestRespawnDuration,

@@ -44,8 +44,6 @@ void StartVideo() {
             "SDL_VIDEODRIVER=offscreen to run it unseen");
 }
 
-bool IsOnXServer() { return std::string_view(SDL_GetCurrentVideoDriver()) == "x11"; }
-
 std::string_view DeviceName() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }
 
 /// The size of a window, in points: the one that the player has chosen, unless this screen is smaller.
@@ -57,8 +55,8 @@ Vector2Int FittingSize(Vector2Int p_wanted) {
     // All of the interface grows with the window, so letters are equally large on a coarse and on a fine monitor.
     constexpr float SHARE = 0.8f;
     const float width = SHARE * std::min(static_cast<float>(room.w), static_cast<float>(room.h) * 16 / 9);
-    // A processor that draws needs a smaller window. Letters in it are as large on a fine monitor as on one that is 1920
-    // pixels wide.
+    // A processor that draws needs a smaller window. Letters in it are as large on a fine monitor as on one that is
+    // 1920 pixels wide.
     const float enough = std::max(1280.f, static_cast<float>(room.w) * 2 / 3);
     const auto fitting = static_cast<int32_t>(IsEmulated() ? std::min(width, enough) : width);
     return {fitting, fitting * 9 / 16};
@@ -85,7 +83,7 @@ void CreateWindow(const std::string& p_title, Vector2Int p_wanted = {}) {
         Fail(std::string("OpenGL ES 3.0 is not available (packages libegl1, libgles2, libgl1-mesa-dri): ") +
              SDL_GetError());
     g_window = window;
-    if (IsOnXServer()) XServer::EndWithServer(*window);
+    if (XServer::IsInUse()) XServer::EndWithServer(*window);
 }
 
 void MeasureMonitor() {
@@ -104,7 +102,7 @@ void Place(int p_x, int p_y, Vector2Int p_size) {
 }
 
 /// SDL asks the window manager to fill the screen. Without one, the window must be as large as the screen before that.
-bool IsSizedByProgram() { return IsOnXServer() && !XServer::HasWindowManager(); }
+bool IsSizedByProgram() { return XServer::IsInUse() && !XServer::HasWindowManager(); }
 
 void ShowWindow(const WindowShape& p_shape) {
     g_ownSize = FittingSize(p_shape.Size);

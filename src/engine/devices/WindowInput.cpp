@@ -101,7 +101,7 @@ float PointsAnInch(SDL_Window& p_window) {
     if (SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(&p_window), &measured, nullptr, nullptr) == 0) return measured;
     // Projectors and virtual machines don't tell how large they are.
     constexpr float USUAL = 96;
-    static const float ofDesktop = std::string_view(SDL_GetCurrentVideoDriver()) == "x11" ? XServer::Dpi() : 0;
+    static const float ofDesktop = XServer::IsInUse() ? XServer::Dpi() : 0;
     return ofDesktop > 0 ? ofDesktop : USUAL;
 }
 

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+#include <string_view>
 #include <utility>
 
 #include "engine/Log.h"
@@ -20,6 +21,11 @@ namespace Drovix::Engine::XServer {
 static void* Find(const char* p_function) {
     static void* const xlib = dlopen("libX11.so.6", RTLD_LAZY);
     return xlib ? dlsym(xlib, p_function) : nullptr;
+}
+
+bool IsInUse() {
+    const char* driver = SDL_GetCurrentVideoDriver();
+    return driver && std::string_view(driver) == "x11";
 }
 
 static int CloseWindow(::Display*) {

@@ -5,6 +5,9 @@ struct SDL_Window;
 
 namespace Drovix::Engine::XServer {
 
+/// True when SDL draws on one.
+bool IsInUse();
+
 /// Closes the window when the server has gone, so that the game ends as usual and a world in this process is saved.
 /// Without this, Xlib would end the process at once.
 void EndWithServer(SDL_Window& p_window);

@@ -133,7 +133,7 @@ TEST(UdpNetWrapper, StrangersKeepNobodyElseOutAndPutNoPlayerOut) {
     const uint16_t port = FreePort();
     const auto players = std::make_shared<KnownPlayers>();
     const UdpNetWrapper bridge(port, PortOf(game.LocalEndpoint()), AddressLimit::DEFAULT, players);
-    // The bridge soon gives a player up to whom the game says nothing.
+    // The game must answer. Otherwise, the bridge soon ends the connection.
     const auto greet = [&](Stream& p_player) {
         p_player.Send({1, 0, 42});
         const Datagram datagram = Receive(game);

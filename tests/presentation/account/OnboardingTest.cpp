@@ -117,7 +117,8 @@ TEST_F(Start, ComesAgainForAPlayerWhoWasRefusedDuringTheFirstSteps) {
     WAIT(Online, FindTouchable("I promise").has_value());
     client.dBIO.UniqueEntity<DB::AuthToken>()->Remove<DB::AuthToken>();
     Tap("I promise");
-    WAIT(Online, client.dBIO.HasUnique<DB::AuthToken>() && !client.uI.HasUnique<Onboarding>());
+    WAIT(Online, client.dBIO.HasUnique<DB::AuthToken>());
+    WAIT(Online, !client.uI.HasUnique<Onboarding>());
 }
 
 TEST_F(Start, EndsForAProgramThatIsTooOld) {

@@ -205,7 +205,7 @@ struct RespawnHandler : CommandHandler<Respawn, {.NeedCommandTarget = true}> {
         const uint32_t now = TimeHelpers::Now(Role());
         if (now < player.Get<RespawnTime>().Tick || !SendToSpawnPoint(Role(), player)) return;
         player.Replace<CurrentHealth>({player.Get<Health>().Value});
-        // Until the player has seen the base and the enemies there.
+        // The player must first see the base, and the enemies there.
         player.Replace<Immortal>({now + Config().Unique<EpisodesConfigComponent>().RespawnShieldDuration.Ticks});
     }
 };

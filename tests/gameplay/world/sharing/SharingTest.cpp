@@ -212,7 +212,7 @@ TEST_F(SharedWorld, FriendsWhoWereInAMatchOnAnotherServerAreOneTeamAgainWithTheO
     WAIT(Online, teamOf(eve) != 0);
     for (const char* name : {"Ann", "Cyd"}) Online.AddPlayer(name);
     WAIT(Online, teamOf(ann) != 0);
-    WAIT(Online, teamOf(ann) == teamOf(cyd) && teamOf(ann) == teamOf(eve));
+    for (const std::string& other : {cyd, eve}) WAIT(Online, teamOf(ann) == teamOf(other));
 
     CreateInput<Teams::Inputs::LeaveTeam>(clientOfEve);
     WAIT(Online, teamOf(eve) != teamOf(ann));
