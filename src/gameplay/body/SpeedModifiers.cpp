@@ -5,7 +5,6 @@
 #include "data/avatars/Animation.h"
 #include "data/body/Controls.h"
 #include "data/body/Players.h"
-#include "data/combat/AttackGate.h"
 #include "data/combat/Holdables.h"
 #include "data/combat/Revive.h"
 #include "data/meta/CardEffects.h"
@@ -37,25 +36,14 @@ struct ReviveMoveSpeedModifierApplier : DrovSystem {
     }
 };
 
-/// A quick weapon also slows its holder down from one shot to the next: a changed client could fire without raising it.
 struct HoldableInFocusSpeedModifierApplier : DrovSystem {
-    static constexpr float LONGEST_PAUSE = 0.2f;  ///< seconds between the shots of a quick weapon
     static constexpr auto Whom = AllOf<HoldableInFocusSpeedModifier, Holdables::HoldableToolOwner>();
-
     void Update(GameEntity& p_tool) {
         const uint32_t owner = p_tool.Get<Holdables::HoldableToolOwner>().OwnerId;
-        const bool isInFocus = p_tool.Is<Holdables::HoldableInFocus>();
-        SpeedModifierData factors = p_tool.Get<HoldableInFocusSpeedModifier>().Modifier;
-        if (!isInFocus) factors.Rotation = 1;
-        SetActive(Role(), {EModifierOrigin::HoldableInFocus, p_tool.Get<Id>().Value, owner}, factors,
-                  p_tool.Has<Holdables::HoldableOwner>() && (isInFocus || IsFiring(p_tool)) && p_tool.Is<Authority>());
-    }
-
-private:
-    static bool IsFiring(const GameEntity& p_tool) {
-        using namespace Combat::Weapon;
-        return (p_tool.Is<WeaponAttack>() || p_tool.Is<WeaponInCooldown>()) &&
-               p_tool.GetOrDefault<WeaponAttackFrequency>().Value <= LONGEST_PAUSE;
+        SetActive(Role(), {EModifierOrigin::HoldableInFocus, p_tool.Get<Id>().Value, owner},
+                  p_tool.Get<HoldableInFocusSpeedModifier>().Modifier,
+                  p_tool.Has<Holdables::HoldableOwner>() && p_tool.Is<Holdables::HoldableInFocus>() &&
+                      p_tool.Is<Authority>());
     }
 };
 

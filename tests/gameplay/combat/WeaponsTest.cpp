@@ -1,5 +1,3 @@
-#include <map>
-
 #include "data/body/Controls.h"
 #include "tests/TestHands.h"
 #include "tests/gameplay/combat/Fights.h"
@@ -50,23 +48,6 @@ TEST(AttackGate, KeepsAPaceBetweenTwoTicks) {
         rifle.Replace<WeaponMagazine>({100});
         EXPECT_NEAR(std::ranges::count(Attacks(fight, 180), 'x'), 180 / period, 1) << period;
     }
-}
-
-TEST(AttackGate, FiringSlowsDownAlsoWithoutAimingAndTheClientKnowsIt) {
-    CleanFight fight({"occult"}, 0.08);
-    fight.WeaponOf(0).Replace<WeaponMagazine>({200});
-    const auto tickOf = [](Contexts& p_role) { return p_role.game.Unique<Times::Tick>().Current; };
-    std::map<uint32_t, Vector3> predicted;
-    for (int tick = 0; tick < 300; ++tick) {
-        // Each burst begins at another distance to the next snapshot.
-        if (tick % 40 < 20) CreateInput<Input::Attack>(fight.Match.Client());
-        fight.Steer({0, 1}, 1);
-        predicted[tickOf(fight.Match.Client())] = PlaceOf(fight.OnClient());
-        const auto guess = predicted.find(tickOf(fight.Match.Server()));
-        if (guess == predicted.end()) continue;
-        ASSERT_LT(Distance(guess->second, PlaceOf(fight.OnServer())), 0.01f) << "in tick " << tick;
-    }
-    EXPECT_NEAR(PlaceOf(fight.OnServer()).Z, 42, 2) << "without a shot it would be 49";
 }
 
 TEST(AttackGate, NobodyChargesABatDuringItsPause) {
