@@ -62,7 +62,7 @@ public:
         return loads;
     }
 
-    /// Some may still read for a load that nobody holds any more.
+    /// A worker may still read for a load that nobody holds any more.
     void AwaitWorkers() { m_readers.Wait(); }
 
 private:

@@ -64,7 +64,7 @@ TEST_F(ThreadedSystem, HandsResultsOverInTheTickThatFindsThem) {
     s_isReady = false;
     m_mayEnd.count_down();
     SafeExceptionHandler::Initialize();
-    // The one that fails is the last of them.
+    // Entity 1 was created last, so its error comes after the results of the others.
     EXPECT_TRUE(StepUntil([&] { return Log.Contains("no place for it"); },
                           [&] {
                               std::this_thread::sleep_for(1ms);

@@ -130,7 +130,7 @@ TEST_F(UdpNetworkProviderTest, PutsOutWhoSendsMoreThanAPlayerCan) {
     Connect(neighbour);
     const Stranger flooder(Port, EClientType::Client);
     ASSERT_NO_FATAL_FAILURE(LetIn(flooder));
-    // They have no content: even a server that gets little time must read more of them than a player may send.
+    // The datagrams are empty, so that even a server with little time reads more of them than a player may send.
     const BytesBuffer datagram = flooder.Header(flooder.Connection->connectID);
     const double start = Engine::SecondsSinceStart();
     EXPECT_TRUE(Until({&Server, &neighbour}, [&] {
