@@ -10,7 +10,6 @@
 #include "core/math/Random.h"
 #include "data/backend/RecordCache.h"
 #include "data/net/Connections.h"
-#include "data/ui/AvatarItems.h"
 #include "data/ui/Guidance.h"
 #include "data/world/Users.h"
 #include "engine/Hex.h"
@@ -193,7 +192,6 @@ void AuthService::SetLocalUser(const Api::User& p_user, const std::string& p_ava
     entity.Replace<UserAvatarId>({p_avatarId});
     if (DBEntity* previous = m_role.dB.UniqueEntity<Users::LocalUser>(); previous && previous != &entity) {
         previous->Set<Users::LocalUser>(false);
-        m_role.uI.TryDestroyUnique<UI::NewUnlockedItems>();
         LeaveServer();
     }
     entity.Set<Users::LocalUser>(true);

@@ -18,11 +18,13 @@ struct CustoItemList {
 FIELDS(CustoItemList, Items)
 COMPONENT(CustoItemList, .UI = {154}, .IsUnique = true)
 
-/// Items that the last level-up has unlocked, and that the player has not tried on yet.
+/// Items that level-ups have unlocked, and that the player has not tried on yet.
 struct NewUnlockedItems {
     Set<std::shared_ptr<const Drovix::Avatars::Item>> Items;
+    Text UserId;
+    int32_t Level = 0;  ///< the last one that has unlocked items
 };
-FIELDS(NewUnlockedItems, Items)
+FIELDS(NewUnlockedItems, Items, UserId, Level)
 COMPONENT(NewUnlockedItems, .UI = {184}, .IsUnique = true)
 
 }

@@ -77,6 +77,8 @@ void SoundMix::SetFilter(const void* p_owner, Filter p_filter, int32_t p_stage) 
         m_filters.erase({p_stage, p_owner});
 }
 
+static ALenum FormatOf(const StoredSound& p_data) { return p_data.Channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16; }
+
 uint32_t SoundMix::BufferOf(const std::shared_ptr<const StoredSound>& p_data) {
     const size_t bytes = p_data->Samples.size() * sizeof(int16_t);
     if (!m_buffers.contains(p_data)) MakeRoom(bytes);
@@ -85,9 +87,20 @@ uint32_t SoundMix::BufferOf(const std::shared_ptr<const StoredSound>& p_data) {
     if (buffer.Name != 0) return buffer.Name;
     buffer.Bytes = bytes;
     alGenBuffers(1, &buffer.Name);
-    alBufferData(buffer.Name, p_data->Channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, p_data->Samples.data(),
-                 static_cast<ALsizei>(bytes), p_data->Rate);
+    alBufferData(buffer.Name, FormatOf(*p_data), nullptr, static_cast<ALsizei>(bytes), p_data->Rate);
     return buffer.Name;
+}
+
+bool SoundMix::Fill(const std::shared_ptr<const StoredSound>& p_data) {
+    // The music of a place has 15 MB. A picture would wait 25 ms for the whole copy.
+    constexpr size_t PIECE_BYTES = 512 << 10;
+    Buffer& buffer = m_buffers.at(p_data);
+    if (const size_t size = std::min(buffer.Bytes - buffer.CopiedBytes, PIECE_BYTES); size > 0) {
+        alBufferSubDataSOFT(buffer.Name, FormatOf(*p_data), p_data->Samples.data() + buffer.CopiedBytes / sizeof(int16_t),
+                            static_cast<ALsizei>(buffer.CopiedBytes), static_cast<ALsizei>(size));
+        buffer.CopiedBytes += size;
+    }
+    return buffer.CopiedBytes == buffer.Bytes;
 }
 
 void SoundMix::MakeRoom(size_t p_bytes) {
@@ -113,13 +126,12 @@ void SoundMix::MakeRoom(size_t p_bytes) {
 
 Voice::Voice(std::shared_ptr<SoundMix> p_mix, std::shared_ptr<const StoredSound> p_data, float p_time,
              const Values& p_values)
-    : m_mix(std::move(p_mix)), m_data(std::move(p_data)) {
+    : m_mix(std::move(p_mix)), m_data(std::move(p_data)), m_start(p_time) {
     alGenSources(1, &m_source);
     if (!m_source) return;
     alSourcei(m_source, AL_BUFFER, static_cast<ALint>(m_mix->BufferOf(m_data)));
     alSourcef(m_source, AL_SEC_OFFSET, p_time);
     Set(p_values);
-    alSourcePlay(m_source);
 }
 
 Voice::~Voice() {
@@ -144,6 +156,9 @@ void Voice::Set(const Values& p_values) {
         alSource3f(m_source, AL_POSITION, x, y, -z);  // OpenAL's listener looks along -z
     }
     m_values = p_values;
+    if (!m_start || !m_mix->Fill(m_data)) return;
+    alSourcePlay(m_source);
+    m_start.reset();
 }
 
 bool Voice::HasEnded() const {
@@ -153,8 +168,8 @@ bool Voice::HasEnded() const {
 }
 
 float Voice::Time() const {
-    float time = 0;
-    if (m_source) alGetSourcef(m_source, AL_SEC_OFFSET, &time);
+    float time = m_start.value_or(0);
+    if (m_source && !m_start) alGetSourcef(m_source, AL_SEC_OFFSET, &time);
     return time;
 }
 

@@ -47,10 +47,14 @@ private:
     struct Buffer {
         uint32_t Name = 0;
         size_t Bytes = 0;
+        size_t CopiedBytes = 0;
         uint64_t LastUse = 0;
     };
 
+    /// The buffer may still be empty.
     uint32_t BufferOf(const std::shared_ptr<const StoredSound>& p_data);
+    /// Copies the next piece of the sound into its buffer. True when nothing is missing.
+    bool Fill(const std::shared_ptr<const StoredSound>& p_data);
     /// Frees copies of sounds that are silent, those that were played long ago first, until there is so much room.
     void MakeRoom(size_t p_bytes);
     /// Fades the source out over the next block: a sudden end would click.
@@ -65,7 +69,8 @@ private:
     std::vector<Source> m_fading;                                 // guarded
 };
 
-/// One sound in the mix. When all voices are taken, a new sound has ended at once. Main thread.
+/// One sound in the mix. When all voices are taken, a new sound has ended at once. A long sound begins after some calls
+/// of Set. Main thread.
 class Voice {
 public:
     struct Values {
@@ -90,6 +95,7 @@ private:
     const std::shared_ptr<SoundMix> m_mix;
     const std::shared_ptr<const StoredSound> m_data;
     uint32_t m_source = 0;
+    std::optional<float> m_start;    // until OpenAL has the whole sound
     std::optional<Values> m_values;  // the last that OpenAL was told
 };
 

@@ -4,16 +4,14 @@
 #include "core/views/Listed.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/avatars/Avatars.h"
-#include "data/ui/AvatarItems.h"
 #include "data/world/Factions.h"
 #include "data/world/Users.h"
 #include "presentation/avatars/AvatarPreview.h"
+#include "presentation/avatars/custo/NewItems.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Standing.h"
 
 namespace Drovix::Users::UI {
-
-using Drovix::UI::NewUnlockedItems;
 
 struct ProfileSettings {
     LocalizedString NoNameTerm;
@@ -39,7 +37,7 @@ class ProfileMenuView final : public Engine::ComponentWith<ProfileSettings, Drov
                                               : Engine::EncodeUtf8(name.substr(0, LONGEST_NAME)));
         m_pass.Show(*Standing::Pass(Role()));
         Standing::ShowFaction(Role(), Owner(), m_logo);
-        if (m_newItems) m_newItems->Display(!Role().uI.UniqueOrDefault<NewUnlockedItems>().Items.empty());
+        if (m_newItems) m_newItems->Display(!Avatars::Custo::NewItems(Role()).empty());
         for (;; co_await Engine::NextFrame())
             if (const auto* user = OfLocalPlayer<UserRef>()) m_preview->Follow(Role(), user->UserID);
     }

@@ -4,7 +4,6 @@
 #include "core/math/Random.h"
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
-#include "data/ui/AvatarItems.h"
 #include "net/inputs/InputService.h"
 #include "tests/TestOnline.h"
 
@@ -131,7 +130,6 @@ TEST(AuthService, NothingOfOneUserIsLeftForTheNext) {
     online.Match().Disconnect();
     WAIT(online, client.network.GetGroup(AllOf<Networking::NetworkPeer>()).empty());
     CreateInput<Users::UI::Inputs::SetUserDisplayName>(client, {"Annabel"});
-    client.uI.SetUnique<UI::NewUnlockedItems>({});
     online.RunTicks(5);
 
     const auto [email, password] = online.Services.Player("Bob");
@@ -140,7 +138,6 @@ TEST(AuthService, NothingOfOneUserIsLeftForTheNext) {
     WAIT(online, plays(bob));
     online.RunTicks(60);
     EXPECT_EQ(online.Services.CallsTo("user.v1.Users/SetDisplayName"), 0);
-    EXPECT_FALSE(client.uI.HasUnique<UI::NewUnlockedItems>());
     EXPECT_EQ(StatusOf(online.Ended(Call(ofAnn, Api::Users::GetMany, {}))), EStatus::Cancelled);
 }
 

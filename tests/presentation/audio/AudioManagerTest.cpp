@@ -129,6 +129,22 @@ TEST_F(Sounds, AreHeardAgainWhenOpenAlHasForgottenThem) {
     EXPECT_FALSE(song.HasEnded());
 }
 
+TEST_F(Sounds, BeginWhereTheyShouldWhenTheyAreLong) {
+    const auto mix = Engine::SoundMix::Open();
+    Engine::SoundData song{.Samples = std::vector<float>(30 * Engine::SAMPLE_RATE)};
+    std::fill(song.Samples.end() - 10 * Engine::SAMPLE_RATE, song.Samples.end(), 0.5f);
+    Engine::Voice voice(mix, std::make_shared<const Engine::StoredSound>(song), 20.5f, {});
+    std::vector<float> samples(Engine::SAMPLE_RATE / 10);
+    const auto isHeard = [&] {
+        mix->Render(samples);
+        return std::ranges::max(samples) > 0.2f;
+    };
+    EXPECT_FLOAT_EQ(voice.Time(), 20.5f);
+    for (int picture = 0; picture < 20 && !isHeard(); ++picture) voice.Set({});
+    EXPECT_TRUE(isHeard());
+    EXPECT_NEAR(voice.Time(), 20.6f, 0.05f);
+}
+
 TEST_F(Sounds, ComeFromOggFilesWithBothChannels) {
     const Loudness heard = Hear("Recorded", {});
     EXPECT_NEAR(heard.Left, 0.5f, 0.1f);

@@ -8,9 +8,9 @@
 #include "data/meta/Progression.h"
 #include "data/meta/Shop.h"
 #include "data/realm/Realms.h"
-#include "data/ui/AvatarItems.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
+#include "presentation/avatars/custo/NewItems.h"
 #include "tests/TestHands.h"
 #include "tests/TestOnline.h"
 
@@ -97,10 +97,7 @@ TEST_F(Wardrobe, ShowsThePriceThatTheHostHasRaisedBeforeItSells) {
 TEST_F(Wardrobe, WhatWasTriedOnIsNotNewAgainAfterALostConnection) {
     const std::string ann = Online.IdOf("Ann");
     const auto robe = Item::Named("top_robe");
-    const auto isNew = [&] {
-        const auto* unlocked = Ann.uI.TryUnique<Drovix::UI::NewUnlockedItems>();
-        return unlocked && unlocked->Items.Contains(robe);
-    };
+    const auto isNew = [&] { return NewItems(Ann).Contains(robe); };
     Online.Server().dBIO.CreateEntity().Add<DB::Progression::UserPoints>({ann, 5000});
     WAIT(Online, isNew());
     CreateCommand<Inputs::SetAvatarItem>(Ann, {{robe}});
@@ -110,6 +107,8 @@ TEST_F(Wardrobe, WhatWasTriedOnIsNotNewAgainAfterALostConnection) {
     progress.Put(progress.Share<Progression::UserProgression>());
     RunTicks(2);
     EXPECT_FALSE(isNew());
+    Ann.uI.ReplaceUnique<Drovix::UI::NewUnlockedItems>({.Items = {robe}, .UserId = "bob"});
+    EXPECT_FALSE(isNew()) << "another user of this device has unlocked it";
 }
 
 TEST_F(Wardrobe, KeepsTheEditsWhenAnEarlierLookIsSavedLate) {

@@ -58,19 +58,16 @@ struct UnlockedItemAdder : DrovSystem {
                       before = std::max(1, p_holder.Get<Progression::PreviousUserProgression>().CurrentStep);
         if (level <= before) return;
         const auto* all = UI().TryUnique<CustoItemList>();
-        // After a lost connection, the client hears of the same step again.
-        const std::pair step(progress.UserID, level);
-        if (!all || std::exchange(m_lastStep, step) == step) return;
         NewUnlockedItems unlocked = UI().UniqueOrDefault<NewUnlockedItems>();
+        if (unlocked.UserId != progress.UserID) unlocked = {.UserId = progress.UserID};
+        // After a lost connection, the client hears of the same level again.
+        if (!all || std::exchange(unlocked.Level, level) == level) return;
         for (const auto& record : all->Items)
             if (const auto item = Item::Named(record.Id);
                 item && item->Asset.Tier.MinLevelToUnlock > before && item->Asset.Tier.MinLevelToUnlock <= level)
                 unlocked.Items.Add(item);
         UI().ReplaceUnique<NewUnlockedItems>(std::move(unlocked));
     }
-
-private:
-    std::pair<Text, int32_t> m_lastStep;  // with the user who has reached it
 };
 
 struct PreviewCustoItemHandler

@@ -13,11 +13,11 @@
 #include "data/world/Users.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/controls/ScrollView.h"
+#include "presentation/avatars/custo/NewItems.h"
 
 namespace Drovix::Avatars::Custo::UI {
 
 using Drovix::UI::CustoItemList;
-using Drovix::UI::NewUnlockedItems;
 using Engine::CanvasGroup;
 using Localization::LocalizedTextProvider;
 
@@ -73,7 +73,7 @@ void AvatarCustoItemGrid::AddTile(const Backend::AvatarAPI::Asset& p_record, con
     if (!item) return;
     auto* tile = CopyOf(m_itemTile->Owner(), item->Name).Find<BuyableGridItem>();
     tile->Init(p_record, item, p_user.HasUnlocked(*item));
-    tile->SetNew(Role().uI.UniqueOrDefault<NewUnlockedItems>().Items.Contains(item));
+    tile->SetNew(NewItems(Role()).Contains(item));
     OnClickOf(tile->Owner(), [this, tile] { OnSelectItem(*tile); });
     OnClickOf(PartOf<CanvasGroup>(tile->Owner(), "Buy").Owner(), [this, tile] {
         OnSelectItem(*tile);

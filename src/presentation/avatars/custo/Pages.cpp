@@ -3,13 +3,12 @@
 
 #include "core/views/Listed.h"
 #include "data/avatars/Items.h"
-#include "data/ui/AvatarItems.h"
 #include "presentation/avatars/custo/MenuView.h"
+#include "presentation/avatars/custo/NewItems.h"
 
 namespace Drovix::Avatars::Custo::UI {
 
 using Drovix::UI::DrovButtonToggle;
-using Drovix::UI::NewUnlockedItems;
 using Engine::CanvasGroup;
 
 struct CustoCategoryButton final : Engine::ComponentWith<CustoCategory> {
@@ -31,7 +30,7 @@ class CustoCategoryButtonsView final : public ACustoCategoryView {
     }
 
     bool HasNewItem(EBodyPart p_category) const {
-        return std::ranges::any_of(Role().uI.UniqueOrDefault<NewUnlockedItems>().Items,
+        return std::ranges::any_of(NewItems(Role()),
                                    [&](const auto& p_item) { return p_item->BodyPart() == p_category; });
     }
 };
