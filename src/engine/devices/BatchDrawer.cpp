@@ -67,16 +67,25 @@ void SetInstances(size_t p_first) {
         Gl::Attribute(FirstOfInstance + i, 4, GL_FLOAT, STRIDE, p_first * STRIDE + i * sizeof(Float4), 1);
 }
 
+/// The values in another type, until the next call. New memory would take longer than the copy, so the vector keeps
+/// its.
+template <class T>
+const std::vector<T>& As(const auto& p_values) {
+    static std::vector<T> s_values;
+    s_values.clear();
+    s_values.reserve(p_values.size());
+    for (const auto& value : p_values) s_values.emplace_back(value);
+    return s_values;
+}
+
 struct UploadedMesh {
     explicit UploadedMesh(const RenderMesh& p_mesh) : HasShortIndices(p_mesh.Vertices.size() <= UINT16_MAX) {
         glBindVertexArray(Array);
         if (HasShortIndices)
-            Gl::Fill(GL_ELEMENT_ARRAY_BUFFER, Indices,
-                     std::vector<uint16_t>(p_mesh.Indices.begin(), p_mesh.Indices.end()), GL_STATIC_DRAW);
+            Gl::Fill(GL_ELEMENT_ARRAY_BUFFER, Indices, As<uint16_t>(p_mesh.Indices), GL_STATIC_DRAW);
         else
             Gl::Fill(GL_ELEMENT_ARRAY_BUFFER, Indices, p_mesh.Indices, GL_STATIC_DRAW);
-        Gl::Fill(GL_ARRAY_BUFFER, Vertices, std::vector<PackedVertex>(p_mesh.Vertices.begin(), p_mesh.Vertices.end()),
-                 GL_STATIC_DRAW);
+        Gl::Fill(GL_ARRAY_BUFFER, Vertices, As<PackedVertex>(p_mesh.Vertices), GL_STATIC_DRAW);
         SetVertexAttributes<PackedVertex>();
         SetInstances(0);
         if (p_mesh.Skin.empty()) return;

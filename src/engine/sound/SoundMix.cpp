@@ -77,7 +77,9 @@ void SoundMix::SetFilter(const void* p_owner, Filter p_filter, int32_t p_stage) 
         m_filters.erase({p_stage, p_owner});
 }
 
-static ALenum FormatOf(const StoredSound& p_data) { return p_data.Channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16; }
+static ALenum FormatOf(const StoredSound& p_data) {
+    return p_data.Channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16;
+}
 
 uint32_t SoundMix::BufferOf(const std::shared_ptr<const StoredSound>& p_data) {
     const size_t bytes = p_data->Samples.size() * sizeof(int16_t);
@@ -93,10 +95,11 @@ uint32_t SoundMix::BufferOf(const std::shared_ptr<const StoredSound>& p_data) {
 
 bool SoundMix::Fill(const std::shared_ptr<const StoredSound>& p_data) {
     // The music of a place has 15 MB. A picture would wait 25 ms for the whole copy.
-    constexpr size_t PIECE_BYTES = 512 << 10;
+    constexpr size_t PIECE_BYTES = 256 << 10;
     Buffer& buffer = m_buffers.at(p_data);
     if (const size_t size = std::min(buffer.Bytes - buffer.CopiedBytes, PIECE_BYTES); size > 0) {
-        alBufferSubDataSOFT(buffer.Name, FormatOf(*p_data), p_data->Samples.data() + buffer.CopiedBytes / sizeof(int16_t),
+        alBufferSubDataSOFT(buffer.Name, FormatOf(*p_data),
+                            p_data->Samples.data() + buffer.CopiedBytes / sizeof(int16_t),
                             static_cast<ALsizei>(buffer.CopiedBytes), static_cast<ALsizei>(size));
         buffer.CopiedBytes += size;
     }

@@ -98,7 +98,7 @@ void AvatarRenderer::Start(Request p_request) { m_pending.Start(Build(std::move(
 
 Engine::Routine AvatarRenderer::Build(Request p_request) {
     // In a crowd that is new to the memory, a body takes up to 0.5 ms, and its clothes up to 1.5 ms.
-    static Turns s_bodies(300), s_clothes(90), s_merged(90);
+    static Turns s_bodies(200), s_clothes(60), s_merged(60);
     const Engine::Ref<Object> owner(Owner());
     // The old body stays until the new one is ready, so that the avatar doesn't flicker when the player tries on an
     // item.
