@@ -130,7 +130,7 @@ public:
         m_skipped = m_skipped.load() + p_time;
         if (m_host) m_host->Advance();
     }
-    /// For a test of the shop, before its player signs in: the day of the services won't end during the test.
+    /// The services' day won't end during a test of the shop. Call it before the player signs in.
     void AvoidMidnight() {
         using namespace std::chrono;
         const auto left = hours(24) - floor<seconds>(m_settings.Clock().time_since_epoch()) % hours(24);

@@ -26,7 +26,7 @@ using Avatars::AvatarId;
 using Users::LocalUser;
 using Users::UserRef;
 
-/// Call it once for all ids of a crowd, because each call copies the request.
+/// The ids of a crowd go into one call, because each call copies the request.
 template <class TRequest>
 static void AddToBatch(DBIOContext& p_dbio, Set<Text> TRequest::*p_ids, const std::vector<std::string>& p_added) {
     if (p_added.empty()) return;

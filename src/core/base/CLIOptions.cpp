@@ -72,7 +72,7 @@ void SetServerName(StartOptions& p_options, const std::string& p_text) {
                                                      : EServerType::Main;
 }
 
-/// "08:00-12:00". In a range that ends where it begins, the world would never be open.
+/// Opening hours look like "08:00-12:00". If they ended when they begin, the world would never be open.
 bool IsTimeRange(std::string_view p_text) {
     const auto fits = [](char p_character, char p_form) {
         return p_form == '0' ? p_character >= '0' && p_character <= '9' : p_character == p_form;

@@ -16,7 +16,6 @@ struct Terms {
 
 static Terms g_terms;
 static std::string g_language;
-static size_t g_languageIndex = 0;
 
 static std::vector<std::filesystem::path> TablesOf(const std::filesystem::path& p_folder) {
     std::vector<std::filesystem::path> tables;
@@ -69,7 +68,6 @@ static bool UseLanguage(std::string_view p_language) {
     const std::optional<size_t> index = IndexOf(p_language);
     if (!index) return false;
     g_language = g_terms.Languages[*index];
-    g_languageIndex = *index;
     return true;
 }
 
@@ -99,7 +97,7 @@ std::string TermTable::Translate(const LocalizedString& p_term, std::string_view
     if (IsEmpty(p_term.Term)) return "";
     const auto found = g_terms.Translations.find(*p_term.Term);
     if (found == g_terms.Translations.end()) return *p_term.Term;
-    const std::string& translation = found->second[IndexOf(p_language).value_or(g_languageIndex)];
+    const std::string& translation = found->second[IndexOf(p_language).value_or(0)];
     return translation.empty() ? found->second[0] : translation;
 }
 

@@ -38,7 +38,7 @@ bool SetCurrentLanguage(std::string_view p_language);
 /// The translation in the current language, or in the first language if that one is missing. A term that no table has
 /// is shown as it is, so that somebody notices. Empty without a term.
 std::string Translate(const LocalizedString& p_term);
-/// The same in a language of another player. For an unknown one, it is the current language.
+/// The same in a language of another player. When the tables lack it, that player reads the first one too.
 std::string Translate(const LocalizedString& p_term, std::string_view p_language);
 
 /// Called after another language was chosen, or other tables were loaded.

@@ -89,7 +89,7 @@ private:
     /// A player who enters a full hub hears of everybody in the same tick, and each of them has a name above the head.
     static bool IsItsTurn(const TEntity& p_entity) {
         if constexpr (std::same_as<TView, ServerViewPrefab>) return true;
-        static Turns s_turns(300);  // each takes 0.15 to 0.4 ms
+        static Turns s_turns(300);  // a view takes 0.15 to 0.4 ms
         float distance = 0;
         if constexpr (std::same_as<TEntity, GameEntity>)
             if (const Engine::Camera* eyes = Engine::Camera::Main())

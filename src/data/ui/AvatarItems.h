@@ -22,7 +22,7 @@ COMPONENT(CustoItemList, .UI = {154}, .IsUnique = true)
 struct NewUnlockedItems {
     Set<std::shared_ptr<const Drovix::Avatars::Item>> Items;
     Text UserId;
-    int32_t Level = 0;  ///< the last one that has unlocked items
+    int32_t Level = 0;  ///< the last level whose items were added
 };
 FIELDS(NewUnlockedItems, Items, UserId, Level)
 COMPONENT(NewUnlockedItems, .UI = {184}, .IsUnique = true)

@@ -139,7 +139,7 @@ INPUT(RefusePlayerInvitation, .From = Player, .PerTick = 4, .Bytes = 16, .MustAr
 /// Moves a player into a team. Only servers make it, after somebody has accepted.
 struct JoinTeam {
     uint32_t TeamId = 0;
-    bool IsReunion = false;  ///< of friends after a match. To them, it is still the same team
+    bool IsReunion = false;  ///< friends form their team again after a match. To them, it is still the same one
 };
 FIELDS(JoinTeam, TeamId, IsReunion)
 COMPONENT(JoinTeam, .Commands = {154})

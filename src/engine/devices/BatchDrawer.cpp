@@ -68,7 +68,7 @@ void SetInstances(size_t p_first) {
 }
 
 /// The values in another type, until the next call. New memory would take longer than the copy, so the vector keeps
-/// its.
+/// its memory.
 template <class T>
 const std::vector<T>& As(const auto& p_values) {
     static std::vector<T> s_values;

@@ -87,6 +87,18 @@ private:
 /// them. Recorded sound isn't read so often.
 static constexpr uint16_t PLAYED_AT_ONCE = 256, RECORDED_AT_ONCE = 1024;
 
+/// Without a microphone, PulseAudio records what the speakers play, and friends would hear the game and themselves. SDL
+/// doesn't list such a source.
+static bool IsMicrophoneMissing() {
+    const char* driver = SDL_GetCurrentAudioDriver();
+    if (!driver || driver != std::string_view("pulseaudio")) return false;
+    char* name = nullptr;
+    SDL_AudioSpec format;
+    const bool isMissing = SDL_GetDefaultAudioInfo(&name, &format, 1) != 0;
+    SDL_free(name);
+    return isMissing;
+}
+
 /// A line on which the game plays or records, on the device that there is at present.
 class SoundLine {
 public:
@@ -112,7 +124,7 @@ public:
                                    .samples = m_render ? PLAYED_AT_ONCE : RECORDED_AT_ONCE,
                                    .callback = m_render ? Play : nullptr,
                                    .userdata = this};
-        m_device = SDL_OpenAudioDevice(nullptr, !m_render, &wanted, nullptr, 0);
+        if (m_render || !IsMicrophoneMissing()) m_device = SDL_OpenAudioDevice(nullptr, !m_render, &wanted, nullptr, 0);
         if (m_device == 0) {
             if (!std::exchange(m_isMissed, true))
                 WriteLog(ELogLevel::Warning, "The game goes on without " + m_name + ": " + SDL_GetError());
@@ -139,7 +151,9 @@ public:
     }
 
     void CloseIfLost() {
-        if (m_device == 0 || SDL_GetAudioDeviceStatus(m_device) != SDL_AUDIO_STOPPED) return;
+        if (m_device == 0) return;
+        const bool isLost = SDL_GetAudioDeviceStatus(m_device) == SDL_AUDIO_STOPPED;
+        if (!isLost && (m_render || !IsMicrophoneMissing())) return;
         Close();
         m_isMissed = true;
         WriteLog(ELogLevel::Warning, "The device for " + m_name + " has gone. The game looks for another one");

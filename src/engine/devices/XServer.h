@@ -5,7 +5,7 @@ struct SDL_Window;
 
 namespace Drovix::Engine::XServer {
 
-/// True when SDL draws on one.
+/// True when SDL draws on an X server.
 bool IsInUse();
 
 /// Closes the window when the server has gone, so that the game ends as usual and a world in this process is saved.

@@ -94,8 +94,8 @@ uint32_t SoundMix::BufferOf(const std::shared_ptr<const StoredSound>& p_data) {
 }
 
 bool SoundMix::Fill(const std::shared_ptr<const StoredSound>& p_data) {
-    // The music of a place has 15 MB. A picture would wait 25 ms for the whole copy.
-    constexpr size_t PIECE_BYTES = 256 << 10;
+    // The music of the village has 9 MB. A picture would wait up to 25 ms for the whole copy.
+    constexpr size_t PIECE_BYTES = 512 << 10;
     Buffer& buffer = m_buffers.at(p_data);
     if (const size_t size = std::min(buffer.Bytes - buffer.CopiedBytes, PIECE_BYTES); size > 0) {
         alBufferSubDataSOFT(buffer.Name, FormatOf(*p_data),

@@ -95,7 +95,7 @@ private:
     const std::shared_ptr<SoundMix> m_mix;
     const std::shared_ptr<const StoredSound> m_data;
     uint32_t m_source = 0;
-    std::optional<float> m_start;    // until OpenAL has the whole sound
+    std::optional<float> m_start;    // where the sound begins; none once it plays
     std::optional<Values> m_values;  // the last that OpenAL was told
 };
 

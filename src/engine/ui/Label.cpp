@@ -94,7 +94,7 @@ static bool IsReadFromRight(char32_t p_letter) {
     return std::ranges::any_of(BLOCKS, [&](auto p_in) { return p_letter >= p_in.first && p_letter <= p_in.second; });
 }
 
-/// For Walk: calls p_visit(character, place) for each place of the caret, which is before that character.
+/// A visitor for Walk: it calls p_visit(character, place) for each place of the caret, which is before that character.
 static auto CaretsOf(const std::u32string& p_letters, auto p_visit) {
     return [&p_letters, p_visit, last = size_t{0}, end = std::optional<Rect>()](const ShapedGlyph* p_glyph, Rect p_cell,
                                                                                 float) mutable {

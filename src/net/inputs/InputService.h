@@ -74,7 +74,7 @@ public:
     /// A client calls it while its server knows its player. Inputs that must arrive, and were made without a
     /// connection, have waited for that.
     void SendKept() { m_sender.SendKept(); }
-    /// While it is true, a client keeps new inputs that must arrive.
+    /// While the server is silent, a client keeps new inputs that must arrive.
     void SetServerSilent(bool p_isSilent) { m_sender.SetServerSilent(p_isSilent); }
     void ForgetKept() { m_sender.ForgetKept(); }
     /// Forgets every input, waiting or past.

@@ -314,7 +314,7 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
     Part<Engine::CanvasGroup> m_nobody{*this, "Nobody"};
     GroupOf<In::Game> m_infos;
     std::map<uint32_t, Row> m_rows;  // by the id of the entity
-    Turns m_newRows{300};            // those of a full village would hold up a picture
+    Turns m_newRows{300};            // the rows of a full village would hold up a picture
     EPlayerInfosMode m_mode = EPlayerInfosMode::Default;
     int m_added = 0;
     std::optional<std::pair<EPlayerInfosMode, int>> m_laidOut;

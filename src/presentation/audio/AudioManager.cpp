@@ -51,7 +51,7 @@ public:
                });
     }
 
-    /// The distance within which one more sound of that kind is played. It shrinks with each that is in use: the steps
+    /// The distance within which one more sound of that kind is played. It shrinks with each sound in use: the steps
     /// of a crowd would take all 256 voices of OpenAL, and the player's own clicks would be silent.
     float Reach(const Sound& p_sound) const {
         constexpr float MOST = 64;

@@ -145,7 +145,7 @@ class JoystickView final : public UIView<JoystickSettings> {
     Part<Image> m_background{*this, "Background"}, m_handle{*this, "Handle"};
     RunningTween m_appearing;
     Vector2 m_anchor;
-    double m_lastHeldAt = 0;  // by a finger
+    double m_lastHeldAt = 0;  // when a finger last held the stick
     bool m_isHeld = false;
 };
 

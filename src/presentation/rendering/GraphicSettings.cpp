@@ -88,7 +88,7 @@ struct GraphicSettingsEntityCreator : DelayedInitSystem {
 struct AdaptativeGraphicSettings : DrovSystem {
     static constexpr double BUFFER_SIZE_SECONDS = 5, COOLDOWN_SECONDS = 5;
     static constexpr double TRIAL_SECONDS = 30;
-    static constexpr float FIRST_BAN_SECONDS = 120;
+    static constexpr float FIRST_BAN_SECONDS = 120, LONGEST_BAN_SECONDS = 1920;
     static constexpr const char* PAUSE_KEY = "PauseOfAdaptativeGraphics";
     static constexpr float MIN_FRAMERATE = 20, IDEAL_FRAMERATE = 29;
     static constexpr float MIN_FRAMERATE_OF_TRIAL = 27;  // finer pictures aren't worth a game that stutters
@@ -99,7 +99,7 @@ struct AdaptativeGraphicSettings : DrovSystem {
         const auto found = TryGetSavedQuality();
         if (!found || *found == High) return;
         Trial& next = TrialOf(EGraphicQuality(int32_t(*found) + 1));
-        next.BanSeconds = SettingsStore::GetFloat(PAUSE_KEY, FIRST_BAN_SECONDS);
+        next.BanSeconds = std::min(SettingsStore::GetFloat(PAUSE_KEY, FIRST_BAN_SECONDS), LONGEST_BAN_SECONDS);
         next.BannedUntil = GameUpdate::Instance()->Now() + next.BanSeconds;
     }
 
@@ -143,7 +143,8 @@ private:
         void Fail(double p_now) {
             if (p_now >= EndsAt) return;  // it worked for a while, so the slow moment was a load or a big fight
             BannedUntil = p_now + BanSeconds;
-            BanSeconds *= 4;
+            // One evening on battery must not keep the pictures coarse for good.
+            BanSeconds = std::min(4 * BanSeconds, LONGEST_BAN_SECONDS);
         }
         double EndsAt = 0, BannedUntil = 0;
         float BanSeconds = FIRST_BAN_SECONDS;  ///< the pause after the next failure; the device stores it

@@ -14,7 +14,7 @@ constexpr std::string_view REHEARSAL = "--rehearse-pictures";
 void StartRehearsal();
 bool IsRehearsing();
 int Rehearse();
-/// Its work: draws a thing with each of the known shaders, whole and fading, with each preset.
+/// The work of Rehearse: draws a thing with each of the known shaders, whole and fading, with each preset.
 void DrawEachProgram();
 
 }

@@ -8,6 +8,8 @@
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
+#include "data/avatars/AvatarCustomization.h"
+#include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/meta/Cards.h"
 #include "data/meta/CardsConfig.h"
@@ -149,8 +151,11 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
 
     void OnUpdate() override {
         if (!IsLinked()) return;
-        if (!m_loading.empty()) m_inTownSince = Engine::GameTime();
-        // The key that led back from the last match must not lead into the next one.
+        // The key that led back from the last match must not lead into the next one. Neither must the key that saves a
+        // look or a name: players press it again when the server is slow.
+        if (!m_loading.empty() || OfLocalPlayer<Drovix::Avatars::Custo::InAvatarCustomization>() ||
+            Role().uI.HasUnique<Players::UI::ChangeNameMenu>())
+            m_inTownSince = Engine::GameTime();
         m_playKey->SetEnabled(Engine::GameTime() > m_inTownSince + SECONDS_WITHOUT_KEY);
         ShowUser();
         m_playButtonGroup->Display(Standing::IsWorldOpen(Role()));

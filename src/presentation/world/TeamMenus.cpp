@@ -244,7 +244,7 @@ class TeamResearchView final : public ScreenView<> {
     Part<Engine::Object> m_entry{*this, "Entry"};
     Part<Engine::CanvasGroup> m_nobody{*this, "Nobody"};
     std::map<uint32_t, TeamResearchEntryView*> m_entries;  // by the id of the team
-    Turns m_newEntries{300};                               // those of a full village would hold up a picture
+    Turns m_newEntries{300};                               // the entries of a full village would hold up a picture
 };
 
 struct OtherSideSettings {

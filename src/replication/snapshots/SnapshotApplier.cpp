@@ -178,7 +178,8 @@ private:
 };
 
 /// A server that sends no more snapshots may be out of reach, though the transport has not noticed that yet. Taps must
-/// not get lost then. Or its ticks hang or fail: it still answers on its connections, so their end would never come.
+/// not get lost then. Or the server's ticks hang or fail: it still answers on its connections, so their end would never
+/// come.
 struct FrozenServerLeaver : DrovSystem {
     /// In ticks. Servers survive stalls of some seconds, and players should too.
     static constexpr uint32_t PATIENCE = 450;

@@ -1,3 +1,4 @@
+#include "core/localization/TermTable.h"
 #include "data/net/Statistics.h"
 #include "data/ui/Communication.h"
 #include "data/ui/Notifications.h"
@@ -39,15 +40,17 @@ TEST(Communemotes, APhraseOfTheMenuShowsForItsTimeAndOnlyTheFactionIsTold) {
 }
 
 TEST(Communemotes, EachReadsAPhraseInTheOwnLanguage) {
-    TestEpisode players({"occult", "occult"});
+    TestEpisode players({"occult", "occult", "occult"});
     TestMatch& match = players.Match;
-    match.Server()
-        .network.Find<Indices::UniqueUserRef>(TestPlayers::NameOf(1))
-        ->Replace<Networking::ClientSystemInfo>({.Language = "French"});
+    for (const auto& [player, language] : {std::pair(1, "French"), {2, "German"}})
+        match.Server()
+            .network.Find<Indices::UniqueUserRef>(TestPlayers::NameOf(player))
+            ->Replace<Networking::ClientSystemInfo>({.Language = language});
+    const Replaced ofTheServer(Localization::TermTable::SetCurrentLanguage, "English", "French");
     CreateInput<UseCommunemote>(match.Client(), {{{"Chat.HQThanks"}}});
     match.RunTicks(10);
-    EXPECT_EQ(NoticesOf(match.Client(0)), 1);
     EXPECT_EQ(NoticesOf(match.Client(1), ": Merci !"), 1);
+    EXPECT_EQ(NoticesOf(match.Client(2), ": Thanks!"), 1) << "the game of a German is in English";
 }
 
 TEST(Communemotes, APlayerWhoRepeatsHimselfDoesNotBuryTheOtherNotices) {

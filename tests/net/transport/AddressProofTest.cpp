@@ -124,7 +124,7 @@ TEST(AddressProof, AWholeSchoolComesAtOnce) {
     std::list<TestEndpoint> pupils;
     constexpr size_t PLACES = 99;
     while (pupils.size() < PLACES) pupils.emplace_back(thread, ELSEWHERE).Call(port);
-    // As the game does, a pupil calls again who got no place in time.
+    // A pupil who got no place in time calls again, as the game does.
     const auto isIn = [port](TestEndpoint& p_pupil) {
         p_pupil.Manager.Update();
         if (p_pupil.Manager.ConnectionFailed()) p_pupil.Call(port);

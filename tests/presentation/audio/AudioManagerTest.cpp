@@ -100,7 +100,7 @@ TEST_F(Sounds, OfACrowdFarAwayTakeNoVoiceFromOneNearby) {
 TEST_F(Sounds, OfACrowdNearbyLeaveVoicesForThePlayersOwn) {
     Engine::Object::Create("Ears").Add<Engine::AudioListener>();
     const auto mix = Engine::SoundMix::Open();
-    // Too quiet to be heard, but each takes a voice.
+    // The steps are too quiet to be heard, but each takes a voice.
     const Replaced quiet(std::bind_front(&AudioManager::SetGroupVolume, EAudioGroupName::Sfx), 0.0f, -79);
     for (int step = 0; step < 500; ++step) AudioManager::PlayIfHeard({"Beep"}, Vector3{0, 0, 39.0f - step % 37});
     const auto playing = Playing();

@@ -91,8 +91,8 @@ struct PlayerExperienceRemover : AComponentRemover<GameEntity, PlayerExperience>
     static constexpr auto Whom = AllOf<Player, PlayerExperience>().NoneOf<InExploration>();
 };
 
-/// A player who has a card twice is offered both at once only when there are no other cards. The offered cards stay in
-/// the draw pile until the player has chosen.
+/// A player who has a card twice is offered both at once only when the draw pile has no other cards. The offered cards
+/// stay in that pile until the player has chosen.
 struct LevelUpUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Player, PlayerExperience, CardsEquipped, ExplorationCards>().NoneOf<LevelUp>();
 
@@ -101,7 +101,7 @@ struct LevelUpUpdater : DrovSystem {
         const size_t wanted = std::max(Config().Unique<LevelingConfigComponent>().NumberOfCardsToDraw, 0);
         auto [pile, discarded] = p_player.Get<ExplorationCards>();
         ListUtil::Shuffle(discarded);
-        CardList offer = CopiesLast(Joined(pile, discarded));
+        CardList offer = CopiesLast(pile.size() < wanted ? Joined(pile, discarded) : pile);
         if (offer.empty()) return;
         offer.resize(std::min(offer.size(), wanted));
         // When the draw pile isn't enough, the discarded cards become the new one, in front of what is left.

@@ -36,7 +36,7 @@ struct Neighbour {
 /// as a place doesn't suit a friend, it is worth more tries.
 Transforms::Teleport FindRoom(std::span<const Neighbour> p_others, bool p_isToMeet, auto&& p_draw) {
     constexpr int TRIES = 40, TRIES_FOR_FRIENDS = 400, INSIDE = 1'000'000, FRIEND = 10'000, BEFORE_EYES = 2;
-    // Each try looks at everybody there. So in a full village, only friends are worth so many.
+    // Each try looks at everybody there. So in a full village, only friends are worth so many tries.
     const bool hasFriend = std::ranges::any_of(p_others, &Neighbour::IsFriend);
     Transforms::Teleport best;
     int least = std::numeric_limits<int>::max();

@@ -64,7 +64,7 @@ private:
         Game().TryDestroyUnique<EpisodeUserList>();
     }
 
-    std::optional<std::vector<Text>> m_users;  ///< of the session, until the match can take them
+    std::optional<std::vector<Text>> m_users;  ///< the session's users, until the match can take them
     bool m_hasComplained = false;
 };
 

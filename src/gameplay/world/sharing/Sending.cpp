@@ -117,7 +117,7 @@ private:
 struct DestroyedWorldEntityHandler : DrovSystem {
     void Initialize() { m_destroyed = World().GetGroup(AllOf<WorldId, Destroyed>()); }
     void Cleanup() {
-        // Without a backend nobody would ever take them, and the backup would grow for years.
+        // Without a backend nobody would ever take the deletions, and the backup would grow for years.
         if (m_destroyed.empty() || !DBIO().HasUnique<Api::SharedStateClient>()) return;
         Set<DestroyedEntityData> deletions = DeletionsOf(Game());
         for (const WorldEntity& entity : m_destroyed) {

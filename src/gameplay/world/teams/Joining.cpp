@@ -73,7 +73,7 @@ template <class T>
 class ATeamHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:
     const TeamConfigComponent& Settings() const { return this->Config().template Unique<TeamConfigComponent>(); }
-    /// For pauses, because the game's clock may jump back to that of the world.
+    /// The clock for pauses: the game's own may jump back to that of the world.
     uint32_t Now() const { return this->Game().template Unique<Times::LocalTick>().Current; }
 
     /// Things may have changed since somebody has accepted.

@@ -14,6 +14,7 @@
 #include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "gameplay/avatars/CustoUtil.h"
+#include "gameplay/world/teams/TeamsUtil.h"
 #include "net/inputs/InputService.h"
 #include "presentation/ui/guidance/Hints.h"
 
@@ -44,7 +45,9 @@ struct ActivateMicrophoneHintSetter final : AHintSetter {
 struct TapOnPlayHintSetter final : AHintSetter {
     TapOnPlayHintSetter() : AHintSetter(TapOnPlay, HintShownTapOnPlay()) {}
     bool ShouldShowHint(const GameEntity& p_player) const override {
-        return IsIdleInHub(p_player, UI()) && !p_player.Has<Episodes::InWaitingLine>();
+        // The team is in the line as soon as a friend has pressed "Play"; its players follow when the services answer.
+        const GameEntity* team = Teams::TeamOf(Game(), p_player);
+        return IsIdleInHub(p_player, UI()) && team && !team->Has<Episodes::InWaitingLine>();
     }
 };
 
@@ -59,9 +62,8 @@ struct LevelUpHintSetter final : AHintSetter {
 struct TapOnShopHintSetter final : AHintSetter {
     TapOnShopHintSetter() : AHintSetter(TapOnShop, HintShownTapOnShop()) {}
     bool ShouldShowHint(const GameEntity& p_player) const override {
-        if (!IsInHub(p_player) || !p_player.Has<Teams::TeamRef>()) return false;
-        const GameEntity* team = Game().Find<Indices::Id>(p_player.Get<Teams::TeamRef>().TeamId);
-        return team && !team->Is<InExploration>() && p_player.Is<Episodes::PartOfOneExploration>();
+        const GameEntity* team = Teams::TeamOf(Game(), p_player);
+        return IsInHub(p_player) && team && !team->Is<InExploration>() && p_player.Is<Episodes::PartOfOneExploration>();
     }
 };
 

@@ -74,7 +74,7 @@ public:
         if (!(*this)->HasRoomFor(p_name)) MakeWay();
         return Engine::GameTime() >= m_returnsAt;
     }
-    /// For a name that disappears for another reason, such as a post in front of it.
+    /// The name disappears for another reason, such as a post in front of it.
     void MakeWay() { m_returnsAt = Engine::GameTime() + CALM_SECONDS; }
     /// Call it in each frame for a name that has room. It is true from the second one on, when the others have made
     /// way: only then the name may be visible. In its first second, a name makes way for no other that comes later.

@@ -39,7 +39,7 @@ TEST(Leveling, AKnockOutPaysTheScorerAndItsNearAlliesOnceEachTime) {
     }
 }
 
-TEST(Leveling, AnOfferNeverHasACardTwice) {
+TEST(Leveling, AnOfferHasACardTwiceOnlyWhenTheDrawPileHasNoOthers) {
     // A letter is a card. The small and the capital letter are two cards that are alike.
     const auto cardsOf = [](std::string p_letters) {
         std::vector<Cards::CardInstance> cards;
@@ -59,7 +59,7 @@ TEST(Leveling, AnOfferNeverHasACardTwice) {
                                              {2, "a", "b", "ab", "ba"},
                                              {2, "a", "bbbb", "abb", "bbbba"},
                                              {2, "aAbBc", "", "abc", "aAbBc"},
-                                             {2, "aAb", "c", "abc", "caAb"},
+                                             {2, "aAb", "c", "abA", "aAb"},
                                              {2, "aAb", "B", "abA", "aAb"},
                                              {2, "", "", "", ""}}) {
         SCOPED_TRACE(one.Draw + "/" + one.Discard);
