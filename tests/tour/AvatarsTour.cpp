@@ -211,7 +211,7 @@ TEST_F(AvatarsTour, ACrowdThatArrivesIsDressedFromNearToFar) {
     const auto dressedIn = [&](int p_row) {
         return std::ranges::count_if(views | std::views::drop(10 * p_row) | std::views::take(10), isDressed);
     };
-    RunTicks(3);
+    RunTicks(6);
     for (const char* moment : {"first", "second", "third"}) {
         Stop(Format("avatar-crowd-%s", moment));
         EXPECT_GT(dressedIn(0), 5);

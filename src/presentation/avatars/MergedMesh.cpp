@@ -160,7 +160,7 @@ bool Merging::IsDone() {
 }
 
 static bool IsItsTurn(const Engine::SkinnedMeshRenderer& p_figure, float p_distance) {
-    static Turns s_turns(60);
+    static Turns s_turns(120);
     return s_turns.IsMine(&p_figure, p_distance);
 }
 

@@ -16,7 +16,9 @@
 #include "core/assets/Config.h"
 #include "core/base/JDebug.h"
 #include "core/device/KeyStore.h"
+#include "core/views/SimplePool.h"
 #include "engine/Loop.h"
+#include "engine/Provided.h"
 #include "engine/Routine.h"
 #include "engine/devices/Display.h"
 #include "engine/devices/Graphics.h"
@@ -180,9 +182,8 @@ void DrawEachProgram() {
     Object& canvas = Object::Create("Canvas");
     canvas.Add<Canvas>();
     for (const std::string& line : KnownShaders()) PutOnStage(line, canvas);
-    const RenderSettings present = Quality();
     for (const ERenderPreset preset : {ERenderPreset::Low, ERenderPreset::Medium, ERenderPreset::High}) {
-        Quality() = RenderSettings::Of(preset);
+        const Replaced shown(Quality(), RenderSettings::Of(preset));
         // Things fade only while the camera moves.
         for (int step = 0; step < 4; ++step) {
             camera.SetLocalPosition(RIGHT * (0.1f * static_cast<float>(step)));
@@ -190,22 +191,18 @@ void DrawEachProgram() {
             Graphics::DrawFrame();
         }
     }
-    Quality() = present;
 }
 
 void RehearsePresets() {
     const auto* config = Configs::RuntimeConfigCollection::Get<GraphicSettingsConfigComponent>();
     if (!config) return;
-    Object& sudden = MakeSuddenThings();
-    if (const Camera* camera = Camera::Main()) sudden.SetWorldPosition(camera->ViewportToWorld({0.5f, 0.5f, 1}));
-    const RenderSettings present = Quality();
+    const SimplePool::KeptObject sudden(&MakeSuddenThings());
+    if (const Camera* camera = Camera::Main()) sudden->SetWorldPosition(camera->ViewportToWorld({0.5f, 0.5f, 1}));
     for (const GraphicSettings* preset :
          {&config->LowQualitySettings, &config->MidQualitySettings, &config->HighQualitySettings}) {
-        Quality() = GraphicSettingsUtil::QualityFor(*preset);
+        const Replaced shown(Quality(), GraphicSettingsUtil::QualityFor(*preset));
         Graphics::DrawFrame();
     }
-    Quality() = present;
-    sudden.Destroy();
 }
 
 int Rehearse() try {
