@@ -28,7 +28,7 @@ install_packages() {
         echo "    apt-get install ${missing[*]}" >&2
         exit 1
     fi
-    "${root[@]}" apt-get update -qq
+    "${root[@]}" apt-get update -qq || echo "Some lists of packages are old." >&2
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "${missing[@]}"
 }
 

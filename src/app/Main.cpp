@@ -34,7 +34,9 @@ int main(int p_count, char** p_arguments) {
     CLIOptions::Initialize(p_count, p_arguments);
     Localization::TermTable::PreferLanguage(Device::Language());
     try {
-        DB::BackendOfProcess.Provide(DB::BackendAddress::Of(VariableNamed(DB::BACKEND_VARIABLE)));
+        auto backend = DB::BackendAddress::Of(VariableNamed(DB::BACKEND_VARIABLE));
+        backend.IsOwn = !VariableNamed(DB::OWN_WORLD_VARIABLE).empty();
+        DB::BackendOfProcess.Provide(std::move(backend));
     } catch (const std::invalid_argument& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return EXIT_FAILURE;

@@ -121,8 +121,9 @@ Roster VoiceRelay::RosterOf(const Member& p_member, const std::string& p_channel
     for (const Member* other : m_channels.at(p_channel))
         if (other != &p_member)
             others.emplace_back(Distance(own.Position, other->Places.at(p_channel).Position), other->Login.Claims.User);
-    std::ranges::sort(others);
-    others.resize(std::min(others.size(), MOST_LISTED));
+    const size_t count = std::min(others.size(), MOST_LISTED);
+    std::ranges::partial_sort(others, others.begin() + static_cast<ptrdiff_t>(count));
+    others.resize(count);
     Roster roster{own.SeatId, true};
     for (const auto& [distance, user] : others) roster.Users.emplace_back(user);
     return roster;

@@ -211,7 +211,9 @@ TEST_F(AvatarsTour, ACrowdThatArrivesIsDressedFromNearToFar) {
     const auto dressedIn = [&](int p_row) {
         return std::ranges::count_if(views | std::views::drop(10 * p_row) | std::views::take(10), isDressed);
     };
-    RunTicks(6);
+    WAIT(Online,
+         std::ranges::all_of(views, [](const AvatarView* p_view) { return p_view->Renderer()->BodyInstance(); }));
+    WAIT(Online, dressedIn(0) > 5);
     for (const char* moment : {"first", "second", "third"}) {
         Stop(Format("avatar-crowd-%s", moment));
         EXPECT_GT(dressedIn(0), 5);

@@ -8,6 +8,7 @@
 #include "backend/users/UserDBUtil.h"
 #include "core/device/KeyStore.h"
 #include "core/math/Random.h"
+#include "data/backend/Calls.h"
 #include "data/backend/RecordCache.h"
 #include "data/net/Connections.h"
 #include "data/ui/Guidance.h"
@@ -19,8 +20,16 @@ namespace Drovix::DB::Auth {
 
 namespace {
 
-constexpr const char* USER_ID = "Auth.UserId";
-constexpr const char* QUICK_SIGN_IN_TOKEN = "Auth.QuickSignInToken";
+/// The device's key for a part of the sign-in. Each world has keys of its own: the host of another one must not get the
+/// token, and a visit there must not replace it. The own world has the plain keys, because its address may change.
+std::string KeyHere(std::string p_key) {
+    const auto& process = *BackendOfProcess;
+    if (!process || !process->Both || process->IsOwn || Backend::IsThisMachine(View(process->Both->Address)))
+        return p_key;
+    return p_key + "@" + *process->Both->Address + ":" + std::to_string(process->Both->Port);
+}
+std::string UserIdKey() { return KeyHere("Auth.UserId"); }
+std::string QuickTokenKey() { return KeyHere("Auth.QuickSignInToken"); }
 
 AuthOperation Failed(EAuthError p_error, std::string p_message) {
     const AuthOperation operation;
@@ -96,7 +105,7 @@ bool AuthService::IsReady(Contexts& p_role) { return p_role.dBIO.HasUnique<Clien
 AuthOperation AuthService::QuickSignIn() {
     // The option means the sign-in of an earlier start. One that was stored since then brings the player back.
     if (CLIOptions::FreshRestart() && !std::exchange(m_hasForgotten, true)) {
-        KeyChain::DeleteString(QUICK_SIGN_IN_TOKEN);
+        KeyChain::DeleteString(QuickTokenKey());
         return Failed(EAuthError::FreshRestart, "Fresh restart.");
     }
     if (m_hasLeft) return Failed(EAuthError::NoCachedCredentials, "The player has left the account.");
@@ -107,9 +116,9 @@ AuthOperation AuthService::QuickSignIn() {
     if (CLIOptions::IsBot() && !isNamed) return BotLogin();
     // Another window on this device may have stored another account since then, or have logged out.
     if (m_quickToken) return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {*m_quickToken}));
-    if (!KeyChain::KeyExist(QUICK_SIGN_IN_TOKEN) || !KeyChain::KeyExist(USER_ID))
+    if (!KeyChain::KeyExist(QuickTokenKey()) || !KeyChain::KeyExist(UserIdKey()))
         return Failed(EAuthError::NoCachedCredentials, "No credentials in cache.");
-    const std::string token = KeyChain::GetString(QUICK_SIGN_IN_TOKEN);
+    const std::string token = KeyChain::GetString(QuickTokenKey());
     return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {token}));
 }
 
@@ -156,8 +165,8 @@ Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_sig
     if (p_signin.HasFailed()) JDebug::LogWarning(std::string(FAILED) + ": " + p_signin.ErrorMessage());
     if (FailsWith(p_operation, p_signin)) co_return;
     const SignInResult& result = p_signin.Result();
-    KeyChain::SetString(QUICK_SIGN_IN_TOKEN, result.QuickSigninToken);
-    KeyChain::SetString(USER_ID, result.UserId);
+    KeyChain::SetString(QuickTokenKey(), result.QuickSigninToken);
+    KeyChain::SetString(UserIdKey(), result.UserId);
     m_quickToken = result.QuickSigninToken;
     m_hasLeft = false;
     if (const auto* before = UserDBUtil::Local(m_role.dB); before && before->Id != result.UserId)
@@ -233,9 +242,10 @@ Engine::Routine AuthService::EndBotLogin(AuthOperation p_signIn, AuthOperation p
 }
 
 void AuthUtil::ClearCredentials() {
-    for (const char* key : {USER_ID, QUICK_SIGN_IN_TOKEN, "SessionRecordingService.ShouldRecord",
-                            "Analytics.RetentionEvents", "Analytics.FirstSessionStart", "Analytics.SecondSessionStart",
-                            "Analytics.FirstSessionEnd", "Analytics.SecondSessionEnd"})
+    for (const std::string& key : {UserIdKey(), QuickTokenKey()}) KeyChain::DeleteString(key);
+    for (const char* key :
+         {"SessionRecordingService.ShouldRecord", "Analytics.RetentionEvents", "Analytics.FirstSessionStart",
+          "Analytics.SecondSessionStart", "Analytics.FirstSessionEnd", "Analytics.SecondSessionEnd"})
         KeyChain::DeleteString(key);
     SettingsStore::DeleteKey("DiscordOnboardingStep.Done");
     KeyChain::DeleteString(DBUtil::REGION_KEY);

@@ -11,9 +11,12 @@ namespace Drovix::DB {
 
 /// The environment variable in which the program finds its backend.
 inline constexpr const char* BACKEND_VARIABLE = "DROVIX_BACKEND";
+/// Set when the services run on this machine, though others reach them at that address too.
+inline constexpr const char* OWN_WORLD_VARIABLE = "DROVIX_OWN_WORLD";
 
 struct BackendAddress {
     std::optional<BackendEndpoint> Both;  ///< for both endpoints; otherwise options and configuration name them
+    bool IsOwn = false;                   ///< see OWN_WORLD_VARIABLE
 
     /// Reads "host:port", "https://host:port", or no text. Throws std::invalid_argument for any other one.
     static BackendAddress Of(std::string_view p_text);

@@ -16,7 +16,9 @@ static Engine::Routine AnswerWith(AsyncOperation<Api::RoutingResponse> p_route,
     if (p_asker.expired()) co_return;
     const EStatus status = StatusOf(p_route);
     const bool isRefused = status == EStatus::PermissionDenied || status == EStatus::Unauthenticated;
-    if (p_route.HasFailed()) co_return p_answer({.Failure = p_route.ErrorMessage(), .IsRefused = isRefused});
+    const bool isUnasked = status == EStatus::Unavailable || status == EStatus::DeadlineExceeded;
+    if (p_route.HasFailed())
+        co_return p_answer({.Failure = p_route.ErrorMessage(), .IsRefused = isRefused, .IsUnasked = isUnasked});
     const auto& [address, port, isElsewhere] = p_route.Result();
     if (port > UINT16_MAX) co_return p_answer({.Failure = "there is no port " + std::to_string(port)});
     p_answer({.Server = {address, static_cast<uint16_t>(port)}, .IsElsewhere = isElsewhere});

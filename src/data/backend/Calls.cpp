@@ -5,8 +5,7 @@
 
 namespace Drovix::Backend {
 
-/// This never asks a name server, because the channel might get another answer from it.
-static bool IsThisMachine(std::string_view p_host) {
+bool IsThisMachine(std::string_view p_host) {
     if (p_host.starts_with('[') && p_host.ends_with(']')) p_host = p_host.substr(1, p_host.size() - 2);
     const std::string host(p_host);
     in_addr v4;

@@ -39,8 +39,8 @@ struct ServerInfos {
 };
 FIELDS(ServerInfos, Address, Port)
 
-enum class EConnectionErrorType : int32_t { Routing = 0, NetworkManager = 1, Full = 2 };
-VALUES(EConnectionErrorType, Routing, NetworkManager, Full)
+enum class EConnectionErrorType : int32_t { Routing = 0, NetworkManager = 1, Full = 2, Services = 3 };
+VALUES(EConnectionErrorType, Routing, NetworkManager, Full, Services)
 
 struct LastConnectionError {
     EConnectionErrorType ErrorType = EConnectionErrorType::Routing;

@@ -3,6 +3,7 @@
 #include <SDL2/SDL.h>
 
 #include "engine/devices/Display.h"
+#include "engine/input/Input.h"
 
 namespace Drovix::Engine::Haptics {
 
@@ -12,7 +13,8 @@ static SDL_Haptic* OpenMotor() {
 }
 
 void Pulse(EPulse p_pulse) {
-    if (!Display::HasWindow()) return;
+    // A computer's first motor is that of a gamepad or a steering wheel, which may lie on the desk.
+    if (!Display::HasWindow() || !Input::IsTouchScreenInUse()) return;
     static SDL_Haptic* const motor = OpenMotor();
     const bool isLight = p_pulse == EPulse::Light;
     if (motor) SDL_HapticRumblePlay(motor, isLight ? 0.3f : 0.6f, isLight ? 15 : 35);

@@ -212,11 +212,19 @@ void Feed(SDL_Window& p_window, const SDL_Event& p_event) {
     }
 }
 
+/// A player who moves the window holds a button that another program has. On X11, SDL would wait for the mouse for 5 s,
+/// and never ask for it again.
+static bool IsMouseElsewhere() {
+    return SDL_GetMouseState(nullptr, nullptr) == 0 && SDL_GetGlobalMouseState(nullptr, nullptr) != 0;
+}
+
 void FollowWishes(SDL_Window& p_window) {
-    if (Input::IsMouseGrabbed() != (SDL_GetWindowMouseGrab(&p_window) == SDL_TRUE))
-        SDL_SetWindowMouseGrab(&p_window, Input::IsMouseGrabbed() ? SDL_TRUE : SDL_FALSE);
-    if (Input::IsMouseCaptured() != (SDL_GetRelativeMouseMode() == SDL_TRUE))
-        SDL_SetRelativeMouseMode(Input::IsMouseCaptured() ? SDL_TRUE : SDL_FALSE);
+    const auto follow = [](bool p_wish, SDL_bool p_present, auto p_set) {
+        if (p_wish != (p_present == SDL_TRUE) && !(p_wish && IsMouseElsewhere())) p_set(p_wish ? SDL_TRUE : SDL_FALSE);
+    };
+    follow(Input::IsMouseGrabbed(), SDL_GetWindowMouseGrab(&p_window),
+           [&](SDL_bool p_isOn) { SDL_SetWindowMouseGrab(&p_window, p_isOn); });
+    follow(Input::IsMouseCaptured(), SDL_GetRelativeMouseMode(), SDL_SetRelativeMouseMode);
     if (Input::IsTyping() != (SDL_IsTextInputActive() == SDL_TRUE))
         Input::IsTyping() ? SDL_StartTextInput() : SDL_StopTextInput();
 }

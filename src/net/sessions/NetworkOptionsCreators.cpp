@@ -139,7 +139,8 @@ private:
         if (++m_failures % MAX_RETRIES != 0) return std::nullopt;
         const bool isRefusedAgain = answer.IsRefused && m_failures > MAX_RETRIES;
         m_cooldown = isRefusedAgain ? std::min(2 * m_cooldown, LONGEST_COOLDOWN_SECONDS) : COOLDOWN_SECONDS;
-        Network().ReplaceUnique<LastConnectionError>({EConnectionErrorType::Routing, Setup().Now()});
+        Network().ReplaceUnique<LastConnectionError>(
+            {answer.IsUnasked ? EConnectionErrorType::Services : EConnectionErrorType::Routing, Setup().Now()});
         return std::nullopt;
     }
 

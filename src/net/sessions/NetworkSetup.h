@@ -23,6 +23,7 @@ struct RoutingAnswer {
     ServerInfos Server;
     std::optional<std::string> Failure;
     bool IsRefused = false;    ///< the user is banned or must sign in again, so asking again soon helps little
+    bool IsUnasked = false;    ///< the services could not be reached
     bool IsElsewhere = false;  ///< not the hub, where everybody begins
 };
 

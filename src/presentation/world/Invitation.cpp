@@ -17,10 +17,6 @@ using Localization::LocalizedTextProvider;
 /// Names the certificates that the program trusts. Worlds with a certificate of their own need it.
 static constexpr const char* CERTIFICATE_VARIABLE = "GRPC_DEFAULT_SSL_ROOTS_FILE_PATH";
 
-static bool IsThisMachine(std::string_view p_address) {
-    return p_address == "localhost" || p_address.starts_with("127.") || p_address == "[::1]";
-}
-
 void InviteFriends(Contexts& p_client) {
     const auto textOf = [](const char* p_term) { return LocalizedTextProvider::WithTerm({p_term}); };
     const auto tell = [&](const std::string& p_text) {
@@ -37,7 +33,7 @@ void InviteFriends(Contexts& p_client) {
         return tell(textOf("Settings.Copied").GetText());
     }
     const auto& [region, host, port, isSecure] = *process->Both;
-    if (IsThisMachine(View(host))) return tell(textOf("Settings.NotOpen").GetText());
+    if (Backend::IsThisMachine(View(host))) return tell(textOf("Settings.NotOpen").GetText());
 
     std::string line = Format("%s=%s%s:%d ", DB::BACKEND_VARIABLE, isSecure ? "https://" : "", host->c_str(), port);
     const char* const trusted = std::getenv(CERTIFICATE_VARIABLE);

@@ -27,6 +27,11 @@ TEST(AuthService, SignsUpThenInAgainByWhatTheDeviceRemembers) {
     EXPECT_EQ(UserDBUtil::Local(client.dB)->Id, first.UserId);
     EXPECT_EQ(online.Ended(auth.QuickSignIn()).Result().UserId, first.UserId);
     EXPECT_EQ(events, "up in ");
+    {
+        const Replaced ofAFriend(BackendOfProcess, BackendAddress::Of("https://192.0.2.1:50051"));
+        EXPECT_EQ(ErrorOf(AuthService(client).QuickSignIn()), EAuthError::NoCachedCredentials)
+            << "another world must not get the token";
+    }
     for (const std::string& secret : {std::string("a long secret"), first.AuthorizationToken, first.QuickSigninToken})
         EXPECT_FALSE(online.Match().Log.Contains(secret));
 

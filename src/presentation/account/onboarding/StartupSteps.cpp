@@ -1,5 +1,6 @@
 // The steps with a video, and with the rules to which a new player must agree.
 #include "backend/api/Worlds.h"
+#include "backend/calls/BadCertificate.h"
 #include "backend/calls/Call.h"
 #include "core/base/ContentFolder.h"
 #include "core/base/VersionOptions.h"
@@ -14,6 +15,7 @@
 #include "engine/video/VideoPlayer.h"
 #include "presentation/account/onboarding/AppVersion.h"
 #include "presentation/account/onboarding/OnboardingStep.h"
+#include "presentation/ui/elements/ServicesAway.h"
 #include "presentation/ui/widgets/TextRevealer.h"
 
 namespace Drovix::Users::UI {
@@ -138,6 +140,7 @@ class VersionCheckStep final : public VideoOnboardingStep {
             co_await world;
             m_unreachable->Display(world.HasFailed());
             if (!world.HasFailed()) break;
+            m_reason->SetPlainText(Drovix::UI::ToldOfServicesAway(world.ErrorMessage().ends_with(DB::BAD_CERTIFICATE)));
             co_await Seconds(DB::RETRY_SECONDS);
         }
         VersionOptions::SetVersion(world.Result().MinVersion, world.Result().CurrentVersion);
@@ -147,6 +150,7 @@ class VersionCheckStep final : public VideoOnboardingStep {
     }
 
     Part<Engine::CanvasGroup> m_unreachable{*this, "Unreachable"};
+    Part<Engine::Label> m_reason{*this, "Reason"};
     Part<Engine::CanvasGroup> m_tooOld{*this, "TooOld"};
 };
 

@@ -1,0 +1,27 @@
+#include "presentation/ui/elements/ServicesAway.h"
+
+#include <ctime>
+
+#include "backend/calls/Endpoints.h"
+#include "core/localization/LocalizedText.h"
+#include "data/backend/Calls.h"
+
+namespace Drovix::UI {
+
+std::string ToldOfServicesAway(bool p_isCertificateBad) {
+    const auto& process = *DB::BackendOfProcess;
+    const auto textOf = [](const char* p_term) { return Localization::LocalizedTextProvider::WithTerm({p_term}); };
+    // Only players of a friend's world have typed an address.
+    if (!process || !process->Both || Backend::IsThisMachine(View(process->Both->Address)))
+        return textOf("Start.Unreachable").GetText();
+    const std::time_t now = std::time(nullptr);
+    char date[] = "2000-01-01";
+    std::strftime(date, sizeof date, "%F", std::localtime(&now));
+    return textOf(p_isCertificateBad ? "Start.BadCertificate" : "Start.UnreachableHost")
+        .WithLocalVariable("HOST", process->Both->Address.value_or(""))
+        .WithLocalVariable("PORT", std::to_string(process->Both->Port))
+        .WithLocalVariable("DATE", date)
+        .GetText();
+}
+
+}
