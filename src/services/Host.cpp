@@ -107,7 +107,7 @@ public:
 private:
     static constexpr size_t MOST_WAITING_BYTES = 64 << 20;
     /// Hundreds of these may wait until they are served. For a larger one, the place has one turn less until then.
-    static constexpr size_t SMALL_REQUEST = 64 << 10;
+    static constexpr size_t SMALL_REQUEST = 4 << 10;
 
     bool Receive() {
         const std::lock_guard lock(m_mutex);
@@ -364,7 +364,9 @@ private:
         };
         const auto refuse = [p_exchange] { p_exchange->End(EStatus::ResourceExhausted, "Too many sign-ins wait"); };
         Proceed proceed = [=, this, &p_method](std::chrono::milliseconds p_delay, EStatus p_status) {
-            m_calls.Post(p_delay, [=, this, &p_method] {
+            // This machine's game servers never wait until the calls of others are served.
+            const bool isFirst = p_delay == 0ms && p_metadata.Place.empty();
+            m_calls.Post(isFirst ? -1h : p_delay, [=, this, &p_method] {
                 if (p_status != EStatus::Ok) return p_exchange->End(p_status, "Refused at the gate");
                 if (p_method.Access != EAccess::Password) return serve();
                 // Hundreds of these calls may wait, so they must be small.

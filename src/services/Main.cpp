@@ -13,6 +13,7 @@
 #include "services/Matchmaking.h"
 #include "services/Moderation.h"
 #include "services/Removed.h"
+#include "services/Users.h"
 #include "services/VoiceRelay.h"
 
 namespace Drovix::Services {
@@ -30,6 +31,7 @@ marrowvale-services [OPTIONS] unmute EMAIL       lifts a mute. Game servers that
 marrowvale-services [OPTIONS] renames            lists the names that moderators have removed
 marrowvale-services [OPTIONS] unrename EMAIL     gives a player the old name again
 marrowvale-services [OPTIONS] reports            lists what players have reported
+marrowvale-services [OPTIONS] delete EMAIL       deletes an account for good
 marrowvale-services [OPTIONS] player NAME        makes a player whose credential is NAME.env in the data folder
 marrowvale-services [OPTIONS] end-matches        before they serve: forgets the sessions and the waiting line
 
@@ -217,6 +219,7 @@ const Remedy REMEDIES[] = {
     {"unmute", [](Store& p_store, const std::string& p_email) { LiftPenalty(p_store, MUTED, p_email); },
      "may speak again"},
     {"unrename", RestoreName, "has the old name again, from the next connection on"},
+    {"delete", DeleteAccount, "is deleted, with all cards, clothes and money"},
 };
 
 /// Runs a command. False when there is no such command.

@@ -143,6 +143,15 @@ std::string ComparedWith(const std::string& p_word, const std::string& p_text) {
     return isUnmasked ? Unmasked(p_text) : InLowerCase(p_text);
 }
 
+/// A Latin name with a Greek or Cyrillic letter in it looks like the name of somebody else.
+bool MixesAlphabets(std::string_view p_name) {
+    const std::u32string letters = Engine::LowerCase(Engine::DecodeUtf8(p_name));
+    const auto hasOneFrom = [&](char32_t p_first, char32_t p_last) {
+        return std::ranges::any_of(letters, [=](char32_t p_one) { return p_one >= p_first && p_one <= p_last; });
+    };
+    return hasOneFrom('a', 'z') && hasOneFrom(0x370, 0x52f);
+}
+
 V1::MatchResponse MatchBadWords(Call& p_call, const V1::MatchRequest& p_request) {
     RequireLength("The name", p_request.input(), 0, LONGEST_NAME);
     const std::string& name = p_request.input();
@@ -154,7 +163,8 @@ V1::MatchResponse MatchBadWords(Call& p_call, const V1::MatchRequest& p_request)
         return ComparedWith(p_word, name) == ComparedWith(p_word, p_word);
     };
     V1::MatchResponse reply;
-    reply.set_match(std::ranges::any_of(words.Anywhere, isPart) || std::ranges::any_of(words.Alone, isAll));
+    reply.set_match(std::ranges::any_of(words.Anywhere, isPart) || std::ranges::any_of(words.Alone, isAll) ||
+                    MixesAlphabets(name));
     return reply;
 }
 

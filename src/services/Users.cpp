@@ -101,6 +101,16 @@ Methods UserMethods() {
     };
 }
 
+void DeleteAccount(Store& p_store, const std::string& p_email) {
+    Call call(p_store);
+    V1::UserID user;
+    user.set_user_id(UserWithEmail(call, p_email));
+    if (call.Db.First("SELECT 1 FROM users WHERE id = ? AND level = 'Server'", {user.user_id()}))
+        throw Refusal(PermissionDenied, p_email + " is the account of the game servers");
+    Delete(call, user);
+    call.Commit();
+}
+
 static bool IsNameTaken(Call& p_call, const std::string& p_name, const std::string& p_user) {
     return p_call.Db.First("SELECT 1 FROM users WHERE lower_name = lower_case(?) AND id <> ?", {p_name, p_user})
         .has_value();

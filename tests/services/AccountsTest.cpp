@@ -442,6 +442,8 @@ TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {
                                        {"Ann88", true},
                                        {"Hannah", false},
                                        {"H8er", true},
+                                       {"Анна", false},
+                                       {"\u0410da", true},  // with a Cyrillic A
                                        {"", false}})
         EXPECT_EQ(m_server.Ask("moderation.v1.Badwords/Match", {{"input", input}})["match"], isBad) << input;
 }

@@ -46,6 +46,7 @@ public:
     void LeaveAccount();
     /// The running process stays signed in, but neither QuickSignIn nor the next start signs in by itself.
     void LogOut();
+    bool HasLeft() const { return m_hasLeft; }
 
     bool SignInWithAppleAvailable() const { return m_apple != nullptr; }
     bool SignInWithGoogleAvailable() const { return m_google != nullptr; }

@@ -120,8 +120,13 @@ void EntityConnection::MakeRoom(double p_now) {
         (*leaver)->Disconnect();
         ConnectionClosed(**leaver);
     } else if (!m_waiting.empty() && m_waiting.size() + ofRelays > unused + m_strangers.size()) {
-        // Not even all strangers together could make room for so many.
+        // Not even all strangers together could make room for so many. An address that has a place already counts as
+        // busier. Otherwise, with a hundred such addresses, the newest caller would always be refused.
         std::vector<std::shared_ptr<Peer>> callers(m_waiting.rbegin(), m_waiting.rend());
+        for (const Stranger& stranger : m_strangers)
+            if (const uint32_t address = stranger.Connection->Address();
+                address != 0 && std::ranges::count(m_waiting, address, addressOf) > 0)
+                callers.push_back(stranger.Connection);
         Refuse(*FirstOfBusiest(callers, addressOf));
     }
 }

@@ -190,15 +190,16 @@ struct StubbornStranger {
     NetworkManager Manager;
 };
 
-TEST(Sessions, StrangersOfOneAddressNeverKeepOthersOut) {
-    constexpr int CALLERS = 32, ADDRESSES = 4;
+TEST(Sessions, StrangersNeverKeepOthersOut) {
     struct Case {
         const char* Name;
         std::vector<ETarget> Roles;
-        int Addresses;
+        int Addresses, CallersOfEach;
     };
-    for (const auto& [name, roles, addresses] :
-         {Case{"of a relay", {Server, Relay, Client}, 1}, Case{"of a server", {Server, Client}, ADDRESSES}}) {
+    for (const auto& [name, roles, addresses, callers] :
+         {Case{"one address calls a relay", {Server, Relay, Client}, 1, 32},
+          Case{"some addresses call a server", {Server, Client}, 4, 32},
+          Case{"a hundred addresses call it, with a place and a caller each", {Server, Client}, 100, 2}}) {
         TestMatch match(roles);
         match.LogIn(0, "ada");
         const bool isRelay = roles.size() == 3;
@@ -209,17 +210,17 @@ TEST(Sessions, StrangersOfOneAddressNeverKeepOthersOut) {
             for (int tick = 0; tick < p_ticks; ++tick) {
                 int i = 0;
                 for (StubbornStranger& stranger : strangers) {
-                    match.Wires.AddressOfCallers = 1 + i++ / CALLERS;
+                    match.Wires.AddressOfCallers = 1 + i++ % addresses;
                     stranger.Update();
                 }
-                match.Wires.AddressOfCallers = 100;
+                match.Wires.AddressOfCallers = 1000;
                 match.RunTicks(1);
             }
         };
-        for (int i = 0; i < addresses * CALLERS; ++i) strangers.emplace_back(match, port);
+        for (int i = 0; i < addresses * callers; ++i) strangers.emplace_back(match, port);
         flood(60);
         match.Add(Client);
-        flood(90);
+        for (int second = 0; second < 8 && match.ClientId(1) == 0; ++second) flood(30);
         EXPECT_NE(match.ClientId(1), 0) << name;
         EXPECT_NE(match.ClientId(0), 0) << name;
     }

@@ -34,7 +34,7 @@ TEST_F(AccountSettings, AnAccountIsDeletedOnlyAfterAYesAndLoggedOutOnlyThen) {
     const auto isDeleted = [] { return Shows("Your account is deleted. Close the game to leave."); };
     Online.Services.Fail("user.v1.Users/Delete", Services::EStatus::Internal, 1);
     for (const char* button : {"Settings", "Delete account", "No", "Delete account", "Yes"}) tap(button);
-    WAIT(Online, Shows("Your account could not be deleted. Try again."));
+    WAIT(Online, Shows("The services didn't answer, so your account may still be there. Try again."));
     EXPECT_TRUE(Online.Match().Log.Contains("Failed to delete the account"));
     EXPECT_FALSE(isDeleted());
     for (const char* button : {"Delete account", "Yes"}) tap(button);

@@ -5,10 +5,12 @@
 #include "backend/calls/Call.h"
 #include "backend/calls/UserTurn.h"
 #include "core/components/Components.h"
+#include "core/components/NetworkComponents.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/Requests.h"
 #include "data/body/Players.h"
 #include "data/meta/CardInputs.h"
+#include "data/net/Connections.h"
 #include "data/world/Users.h"
 #include "engine/Routine.h"
 #include "net/commands/CommandHandler.h"
@@ -35,16 +37,28 @@ Engine::Routine UpdateCollection(GameContext& p_game, std::string p_user, std::v
     if (companion) companion.Get()->Set<Destroyed>(true);
 }
 
-/// The server doesn't trust the client's report about a purchase, and asks the backend.
+/// Asks the backend again for the player's cards and money.
+static void ReadAgain(Contexts& p_server, const GameEntity& p_player) {
+    const auto* user = p_player.TryGet<UserRef>();
+    GameEntity* companion = CollectionOf(p_server.game, &p_player);
+    if (!user || !companion || companion->Is<Destroyed>()) return;
+    companion->Set<Destroyed>(true);
+    p_server.dBIO.CreateEntity().Add<DB::Bank::ReadWalletRequest>({user->UserID});
+}
+
+/// The server doesn't trust the client's report about a purchase.
 template <class T>
 struct APurchaseHandler : CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
-    void Handle(const T&, const Command& p_command) override {
-        const auto* user = p_command.Target().TryGet<UserRef>();
-        GameEntity* companion = CollectionOf(this->Game(), &p_command.Target());
-        if (!user || !companion || companion->Is<Destroyed>()) return;
-        companion->Set<Destroyed>(true);
-        this->DBIO().CreateEntity().template Add<DB::Bank::ReadWalletRequest>({user->UserID});
-    }
+    void Handle(const T&, const Command& p_command) override { ReadAgain(this->Role(), p_command.Target()); }
+};
+
+/// A player may buy something and lose the connection before the client can report it.
+struct ReturnedPlayerReader : DrovSystem {
+    static constexpr auto Whom =
+        AllOf<Players::Player, UserRef, Networking::NetworkClientRef, Networking::Snapshots::Authority>();
+    static constexpr ETrigger When = ETrigger::Added;
+
+    void Update(GameEntity& p_player) { ReadAgain(Role(), p_player); }
 };
 
 struct CardAcquiredServerHandler : APurchaseHandler<Inputs::CardAcquired> {};
@@ -88,6 +102,7 @@ struct AdminShowBoosterUnpackingHandler : CommandHandler<AdminShowBoosterUnpacki
 
 }
 
+SCHEDULED(Cards::ReturnedPlayerReader)
 SCHEDULED(Cards::CardAcquiredServerHandler)
 SCHEDULED(Cards::BoosterUnpackedServerHandler)
 SCHEDULED(Cards::AdminGiveBoosterHandler)

@@ -218,9 +218,12 @@ struct TeleportToSpawnHandler : CommandHandler<TeleportToSpawn, {.NeedCommandTar
         // A changed client asks before the match has taken its player there. That player would then stay in the village
         // with a weapon, or, as a new player, fight without being seen.
         if (player.Is<InHQ>() || player.Has<Players::InFTUe>()) return;
-        if (player.Has<TeleportingToSpawn>()) return CancelOwnTeleport(&player);
-        const Times::Duration delay = Config().Unique<Arena::ArenaConfigComponent>().TeleportDuration;
-        player.Add<TeleportingToSpawn>({TimeHelpers::Now(Role()) + delay.Ticks, true});
+        const uint32_t end =
+            TimeHelpers::Now(Role()) + Config().Unique<Arena::ArenaConfigComponent>().TeleportDuration.Ticks;
+        const auto* begun = player.TryGet<TeleportingToSpawn>();
+        if (!begun) return (void)player.Add<TeleportingToSpawn>({end, true});
+        constexpr uint32_t TO_SEE_IT = 10;  // ticks. A player who presses twice before that wants to go home
+        if (end >= begun->Tick + TO_SEE_IT) CancelOwnTeleport(&player);
     }
 };
 

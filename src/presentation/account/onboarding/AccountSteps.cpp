@@ -8,6 +8,7 @@
 #include "core/components/Components.h"
 #include "core/device/KeyStore.h"
 #include "core/life/Deadline.h"
+#include "core/localization/LocalizedText.h"
 #include "core/localization/TermTable.h"
 #include "core/views/Listed.h"
 #include "data/telemetry/SessionEvents.h"
@@ -78,7 +79,7 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
 
     Routine StartStep() override {
         OfferMethods();
-        if (LocalUser()) m_error->SetText(Translated("Please sign in again."));
+        if (LocalUser() && !Service().HasLeft()) m_error->SetText(Translated("Please sign in again."));
         for (;;) {
             co_await Click();
             m_loading->Show();
@@ -95,6 +96,13 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
                 continue;
             }
             NewAccount = signIn.Result().UserCreated;
+            // A mistyped address makes a second account, and the player would miss the first one for a long time.
+            if (NewAccount && Clicked() == "SignIn") {
+                m_error->SetPlainText(Localization::LocalizedTextProvider::WithTerm({"Start.NewAccount"})
+                                          .WithLocalVariable("EMAIL", m_email->Text())
+                                          .GetText());
+                co_await Engine::Seconds(3);
+            }
             co_return NextStep();
         }
     }

@@ -7,6 +7,7 @@
 #include "data/combat/Health.h"
 #include "data/realm/Tracking.h"
 #include "engine/Loop.h"
+#include "engine/input/Input.h"
 #include "engine/input/Touches.h"
 #include "presentation/combat/Controls.h"
 
@@ -66,7 +67,10 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     void FocusHoldButton() {
         if (Behaviour() != EHoldableFocusBehaviour::FocusHoldButton) return;
         m_letGoTick = IS_DOWN ? std::nullopt : std::optional(Now());
+        m_letGoItem = Entity().Get<Id>().Value;
         if (IsInFocus() == IS_DOWN) return;
+        // Another window has taken the focus, so nobody has let go of the string.
+        if (!IS_DOWN && !Engine::Input::HasFocus()) return CancelShot();
         CreateInput<Inputs::ToggleHoldableFocus>(Role());
         if (FiresAtOnce(IS_DOWN)) CreateInput<Combat::Weapon::Input::Attack>(Role());
     }
@@ -88,7 +92,14 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         if (Now() > *m_letGoTick + LATEST_CORRECTION)
             m_letGoTick.reset();
         else if (IsInFocus())
-            FocusHoldButton<false>();
+            // The server may already have had the next weapon when the button was let go. Nobody has aimed that one.
+            m_letGoItem == Entity().Get<Id>().Value ? FocusHoldButton<false>() : CancelShot();
+    }
+    void CancelShot() {
+        if (Entity().Has<Combat::Weapon::WeaponRange>())
+            CreateInput<Combat::Weapon::Input::CancelWeaponRangeCharging>(Role());
+        else
+            CreateInput<Inputs::ToggleHoldableFocus>(Role());
     }
     void Drop() { CreateInput<Inputs::DropHoldable>(Role()); }
 
@@ -102,6 +113,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     Part<CanvasGroup> m_dropGroup{*this, "Drop"};
     double m_nextClickTime = 0;  // no tick: the next server's may be lower, and the button would stay dead for hours
     std::optional<uint32_t> m_letGoTick;
+    uint32_t m_letGoItem = 0;  // the item in the hand at that moment
     uint32_t m_checkedTick = 0;
 };
 

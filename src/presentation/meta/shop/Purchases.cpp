@@ -120,10 +120,11 @@ private:
                 co_return ShowSameShelves();
             }
             const bool isUnpaid = DB::WasNotCarriedOut(status);
-            const char* const news = isUnpaid                            ? "Shop.Away"
-                                     : status == DB::EStatus::NotFound   ? "Shop.Changed"
-                                     : status == DB::EStatus::OutOfRange ? "Shop.Dearer"
-                                                                         : "Shop.Failed";
+            const char* const news = isUnpaid                                    ? "Shop.Away"
+                                     : status == DB::EStatus::NotFound           ? "Shop.Changed"
+                                     : status == DB::EStatus::OutOfRange         ? "Shop.Dearer"
+                                     : status == DB::EStatus::FailedPrecondition ? "Custo.TooDear"
+                                                                                 : "Shop.Failed";
             NotificationsUtil::CreateNotification(this->UI(), Localization::TermTable::Translate({news}),
                                                   Drovix::UI::Notifications::ENotificationType::Centered);
             if (isUnpaid) {
