@@ -265,7 +265,7 @@ public:
         try {
             Call call(m_store);
             ForgetExpiredTokens(call);
-            AnnounceLiftedPenalties(call);
+            AnnouncePenalties(call);
             AdvanceMatchmaking(call);
             call.Commit();
         } catch (const std::exception& error) {

@@ -24,8 +24,10 @@ using std::filesystem::path;
 constexpr const char* USAGE = R"(marrowvale-services [OPTIONS]                    serves the game until Ctrl+C
 marrowvale-services [OPTIONS] grant EMAIL LEVEL  gives an account a level: User, Mod, Privileged, Admin ...
 marrowvale-services [OPTIONS] levels             lists who has a higher level than User
+marrowvale-services [OPTIONS] ban EMAIL          bans a player who has left. Moderators ban others in the game
 marrowvale-services [OPTIONS] bans               lists who is banned, and why
 marrowvale-services [OPTIONS] unban EMAIL        lifts a ban. Game servers that run hear of it at once
+marrowvale-services [OPTIONS] mute EMAIL         the same, for the voice
 marrowvale-services [OPTIONS] mutes              lists whom moderators have muted
 marrowvale-services [OPTIONS] unmute EMAIL       lifts a mute. Game servers that run hear of it at once
 marrowvale-services [OPTIONS] renames            lists the names that moderators have removed
@@ -207,13 +209,15 @@ const Listing LISTINGS[] = {
     {"reports", ListReports, "Nobody has reported anybody"},
 };
 
-/// A command that undoes what a moderator has done to the user with that address.
+/// A command about the user with that address.
 struct Remedy {
     std::string Name;
     void (*Run)(Store&, const std::string& p_email);
     const char* Result;
 };
 const Remedy REMEDIES[] = {
+    {"ban", [](Store& p_store, const std::string& p_email) { Penalize(p_store, BANNED, p_email); }, "may not play"},
+    {"mute", [](Store& p_store, const std::string& p_email) { Penalize(p_store, MUTED, p_email); }, "may not speak"},
     {"unban", [](Store& p_store, const std::string& p_email) { LiftPenalty(p_store, BANNED, p_email); },
      "may play again"},
     {"unmute", [](Store& p_store, const std::string& p_email) { LiftPenalty(p_store, MUTED, p_email); },
@@ -245,7 +249,8 @@ bool Run(const CommandLine& p_line) {
     } else if (words.size() == 3 && words[0] == "grant") {
         Store store = OpenKnown(p_line);
         Grant(store, words[1], words[2]);
-        std::printf("%s has the level %s from the next connection on\n", words[1].c_str(), words[2].c_str());
+        std::printf("%s has the level %s. Its buttons are there after the next start of the game\n", words[1].c_str(),
+                    words[2].c_str());
     } else if (words.size() == 2 && words[0] == "player") {
         Store store = OpenBesideServices(p_line);
         std::puts(PlayerAccount(store, words[1]).Email.c_str());

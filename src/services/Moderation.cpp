@@ -46,6 +46,12 @@ void RequireOther(const V1::UserBan& p_request) {
         throw Refusal(EStatus::PermissionDenied, "Nobody bans or mutes oneself, or lifts that");
 }
 
+/// Without its account, a game server lets nobody play.
+void RequireNoServer(Call& p_call, const std::string& p_user, const char* p_kind) {
+    if (p_call.Db.First("SELECT 1 FROM users WHERE id = ? AND level = 'Server'", {p_user}))
+        throw Refusal(EStatus::FailedPrecondition, std::string("A server's account cannot be ") + p_kind);
+}
+
 template <const char* KIND>
 void Punish(Call& p_call, const V1::UserBan& p_request) {
     // A player can delete the account and stay in the game. Then only the game servers remember the penalty.
@@ -53,9 +59,7 @@ void Punish(Call& p_call, const V1::UserBan& p_request) {
     RequireOther(p_request);
     RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
     RequireLength("The reason", p_request.reason(), 0, LONGEST_REASON);
-    // Without its account, a game server lets nobody play.
-    if (p_call.Db.First("SELECT 1 FROM users WHERE id = ? AND level = 'Server'", {p_request.user_id()}))
-        throw Refusal(EStatus::FailedPrecondition, std::string("A server's account cannot be ") + KIND);
+    RequireNoServer(p_call, p_request.user_id(), KIND);
     p_call.Db.Run("REPLACE INTO penalties SELECT id, ?, ?, ?, ? FROM users WHERE id = ?",
                   {KIND, p_request.reason(), p_request.moderator_id(), p_call.Now, p_request.user_id()});
     Announce(p_call, KIND, p_request.user_id(), V1::BanEvent::BANNED);
@@ -89,6 +93,7 @@ void RequestNameChange(Call& p_call, const V1::RequestNameChange& p_request) {
     p_call.Db.Run("INSERT OR IGNORE INTO removed_names SELECT id, name, ?, ? FROM users WHERE id = ? AND name <> ''",
                   {p_request.moderator_id(), p_call.Now, p_request.user_id()});
     p_call.Db.Run("UPDATE users SET name = '', updated = ? WHERE id = ?", {p_call.Now, p_request.user_id()});
+    PublishWhitelists(p_call, {p_request.user_id()});  // the player's server reads the record again
 }
 
 V1::Report ReportUser(Call& p_call, const V1::CreateUserReport& p_request) {
@@ -265,6 +270,15 @@ std::vector<std::string> ListReports(Store& p_store) {
                    "reported");
 }
 
+void Penalize(Store& p_store, const char* p_kind, const std::string& p_email) {
+    Call call(p_store);
+    const std::string user = UserWithEmail(call, p_email);
+    RequireNoServer(call, user, p_kind);
+    call.Db.Run("REPLACE INTO penalties VALUES (?, ?, '', '', ?)", {user, p_kind, call.Now});
+    call.Db.Run("REPLACE INTO lifted_penalties VALUES (?, ?)", {user, p_kind});
+    call.Commit();
+}
+
 void LiftPenalty(Store& p_store, const char* p_kind, const std::string& p_email) {
     Call call(p_store);
     const std::string user = UserWithEmail(call, p_email);
@@ -286,12 +300,13 @@ void RestoreName(Store& p_store, const std::string& p_email) {
     call.Commit();
 }
 
-void AnnounceLiftedPenalties(Call& p_call) {
+void AnnouncePenalties(Call& p_call) {
     for (const char* kind : {BANNED, MUTED}) {
         const std::vector<std::string> users =
             p_call.Db.Texts("DELETE FROM lifted_penalties WHERE kind = ? RETURNING user", {kind});
         for (const std::string& user : users)
-            if (!IsPunished(p_call, user, kind)) Announce(p_call, kind, user, V1::BanEvent::UNBANNED);
+            Announce(p_call, kind, user,
+                     IsPunished(p_call, user, kind) ? V1::BanEvent::BANNED : V1::BanEvent::UNBANNED);
     }
 }
 

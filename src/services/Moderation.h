@@ -20,11 +20,13 @@ std::vector<std::string> ListLevels(Store& p_store);
 std::vector<std::string> ListRemovedNames(Store& p_store);
 /// A line for each report, the newest first.
 std::vector<std::string> ListReports(Store& p_store);
+/// For a player who has left, and whom no moderator sees any more.
+void Penalize(Store& p_store, const char* p_kind, const std::string& p_email);
 void LiftPenalty(Store& p_store, const char* p_kind, const std::string& p_email);
 /// Gives a user the name again that a moderator has removed last.
 void RestoreName(Store& p_store, const std::string& p_email);
 
-/// Tells the game servers of the penalties that another process has lifted.
-void AnnounceLiftedPenalties(Call& p_call);
+/// Tells the game servers of the penalties that another process has given or lifted.
+void AnnouncePenalties(Call& p_call);
 
 }

@@ -180,6 +180,9 @@ TEST_F(Program, ListsReportsAndListsAndLiftsBansAndMutesWhileItServes) {
         EXPECT_EQ(Start({lift, "bob@example.org"}).End(), 0);
         EXPECT_EQ(events->Next().value(), Json({{"user_id", bob.Id}, {"event_type", "UNBANNED"}}));
         EXPECT_TRUE(Start({list}).Says("Nobody is " + state));
+        EXPECT_EQ(Start({lift.substr(2), "bob@example.org"}).End(), 0);
+        EXPECT_EQ(events->Next().value(), Json({{"user_id", bob.Id}, {"event_type", "BANNED"}}));
+        EXPECT_EQ(Start({lift, "bob@example.org"}).End(), 0);
         EXPECT_TRUE(Start({lift, "bob@example.org"}).Says("bob@example.org is not " + state));
         EXPECT_TRUE(Start({lift, "nobody@example.org"}).Says("No account has the address nobody@example.org"));
         EXPECT_EQ(Start({lift, "nobody@example.org"}).End(), 1);

@@ -3,6 +3,7 @@
 #include "backend/api/Worlds.h"
 #include "backend/calls/AWatcher.h"
 #include "backend/calls/Endpoints.h"
+#include "backend/users/UserDBUtil.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
 #include "data/world/Episodes.h"
@@ -41,6 +42,10 @@ private:
         if (!p_whitelist.IsChange) allowed.Ids.clear();
         for (const std::string& user : p_whitelist.RemovedUserIds) allowed.Ids.erase(user);
         allowed.Ids.insert(p_whitelist.UserIds.begin(), p_whitelist.UserIds.end());
+        // The record of a user may have changed too.
+        if (p_whitelist.IsChange)
+            for (const std::string& user : p_whitelist.UserIds)
+                if (UserDBUtil::Find(DB(), user)) UserDBUtil::GetUser(DBIO(), user);
         allowed.HasArrived = true;
         allowed.Failure.clear();
     }

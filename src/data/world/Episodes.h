@@ -29,8 +29,9 @@ COMPONENT(PhaseCompleted, .Game = {340}, .InBackup = true)
 struct EpisodeUserList {
     std::vector<Text> UserIds;
     std::vector<Text> BotIds;
+    int64_t SessionStart = 0;  ///< seconds since 1970; 0 without matchmaking
 };
-FIELDS(EpisodeUserList, UserIds, BotIds)
+FIELDS(EpisodeUserList, UserIds, BotIds, SessionStart)
 COMPONENT(EpisodeUserList, .Game = {332}, .IsUnique = true, .InBackup = true)
 
 /// Stands on a player from the end of the match until the player opens the results.

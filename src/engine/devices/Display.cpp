@@ -55,8 +55,10 @@ Vector2Int FittingSize(Vector2Int p_wanted) {
     const bool isChosen = p_wanted.X > 0 && p_wanted.Y > 0;
     if (isChosen && p_wanted.X <= room.w && p_wanted.Y <= room.h) return p_wanted;
     // All of the interface grows with the window, so letters are equally large on a coarse and on a fine monitor.
-    constexpr float SHARE = 0.8f;
-    const float width = SHARE * std::min(static_cast<float>(room.w), static_cast<float>(room.h) * 16 / 9);
+    // On a small one, the window needs most of the room.
+    constexpr float SHARE = 0.8f, LARGEST_SHARE = 0.93f;
+    const float whole = std::min(static_cast<float>(room.w), static_cast<float>(room.h) * 16 / 9);
+    const float width = std::max(SHARE * whole, std::min(LARGEST_SHARE * whole, 1280.f));
     // A processor that draws needs a smaller window. Letters in it are as large on a fine monitor as on one that is
     // 1920 pixels wide.
     const float enough = std::max(1280.f, static_cast<float>(room.w) * 2 / 3);

@@ -78,6 +78,11 @@ struct PlayerDespawnerTimerEnder : DrovSystem {
         const GameEntity* timer = Game().Find<Indices::Id>(p_player.Get<PlayerDespawnTimer>().TimerId);
         if (!timer) return p_player.Remove<PlayerDespawnTimer>();  // another system creates a new timer
         if (!timer->Is<Times::TimerFinished>()) return;
+        // Without the services nobody can come back, so the player gets the whole time again.
+        if (!Role().State<DB::AllowedUsers>().Failure.empty()) {
+            Game().Find<Indices::Id>(timer->Get<Id>().Value)->Set<Destroyed>(true);
+            return p_player.Remove<PlayerDespawnTimer>();
+        }
         if (const auto* id = p_player.TryGet<Worlds::WorldId>()) {
             if (WorldEntity* shared = World().Find<Indices::WorldId>(id->Value))
                 shared->Set<Destroyed>(true);

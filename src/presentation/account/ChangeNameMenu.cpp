@@ -144,6 +144,8 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
     }
 
     std::string UserName() const {
+        // Nobody tells a client that a moderator has removed its name, but the server's player has lost it.
+        if (const auto* name = OfLocalPlayer<PlayerName>(); name && IsEmpty(name->Value)) return "";
         const auto* user = DB::UserDBUtil::Local(Role().dB);
         return user ? user->DisplayName : "";
     }

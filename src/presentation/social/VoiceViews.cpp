@@ -160,11 +160,13 @@ class SelfMuteButtonView final : public Engine::ComponentWith<SelfMuteSettings, 
 
     Engine::Routine Toggle() {
         using namespace Native;
-        if (!IsConnected()) co_return TellThatVoiceIsAway(Role());
-        if (Entity().Is<Moderation::ForceMuted>()) co_return Tell(Role(), WhyMicrophoneIsOff(Role()));
-        const bool isMuted = Role().network.Is<LocalPlayerMuted>();
-        // The button has shown this before, because there is no microphone.
-        if (const char* reason = isMuted ? nullptr : WhyMicrophoneIsOff(Role())) Tell(Role(), reason);
+        const bool isMuted = Role().network.Is<LocalPlayerMuted>(), isForced = Entity().Is<Moderation::ForceMuted>();
+        // The microphone can be switched off at any time. Otherwise the player would be heard as soon as voices work.
+        if (!IsConnected())
+            TellThatVoiceIsAway(Role());
+        else if (const char* reason = isMuted && !isForced ? nullptr : WhyMicrophoneIsOff(Role()))
+            Tell(Role(), reason);
+        if (isMuted && (isForced || !IsConnected())) co_return;
         if (isMuted && Permissions::GetStatus(EPermission::Mic) != EPermissionStatus::Authorized) {
             const AsyncOperation<EPermissionStatus> answer;
             Permissions::Request(EPermission::Mic, [answer](EPermissionStatus p_status) { answer.Complete(p_status); });

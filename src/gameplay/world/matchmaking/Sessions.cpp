@@ -31,7 +31,10 @@ struct SessionListener final : DB::AWatcher<Api::SessionEvent, Api::SessionList>
         // A match without a list has lost its session, and stops now. The users of the next session must not get into
         // it. The services may send them at once, to a server that was away for so long that its session has ended.
         const bool isStopping = EpisodeUtil::PhaseOf(Game()) != EPhase::None && !Game().HasUnique<EpisodeUserList>();
-        if (m_users && !isStopping) SetSessionUsers(Game(), *std::exchange(m_users, {}));
+        if (!m_users || isStopping) return;
+        SetSessionUsers(Game(), *std::exchange(m_users, {}));
+        Game().UniqueEntity<EpisodeUserList>()->Change<EpisodeUserList>(
+            [this](auto& p_list) { p_list.SessionStart = m_start; });
     }
 
 private:
@@ -57,6 +60,10 @@ private:
         if (p_event.Type == Api::SessionEvent::EType::Ended) OnEnded();
     }
     void OnStarted(const Api::Session& p_session) {
+        m_start = std::chrono::floor<std::chrono::seconds>(p_session.StartedAt.time_since_epoch()).count();
+        // After a crash, the backup may have the match of an earlier session.
+        const int64_t running = Game().UniqueOrDefault<EpisodeUserList>().SessionStart;
+        if (running != 0 && running != m_start) Game().DestroyUnique<EpisodeUserList>();
         m_users.emplace(p_session.UserIds.begin(), p_session.UserIds.end());
     }
     void OnEnded() {
@@ -64,6 +71,7 @@ private:
         Game().TryDestroyUnique<EpisodeUserList>();
     }
 
+    int64_t m_start = 0;                       ///< of the session
     std::optional<std::vector<Text>> m_users;  ///< the session's users, until the match can take them
     bool m_hasComplained = false;
 };

@@ -278,6 +278,12 @@ class LoadingScreenView final : public ViewOf<UIEntity, LoadingScreen> {
     void OnUpdate() override {
         const GameEntity* player = Player();
         m_goal->SetActive(!player || !player->Is<Episodes::InHQ>() || !player->Is<Episodes::PartOfOneExploration>());
+        const auto& picture = m_picture->GetTexture();
+        if (!picture) return;
+        // It covers screens of any shape.
+        const Vector2 size{static_cast<float>(picture->Size().X), static_cast<float>(picture->Size().Y)},
+            room = m_screen->Size();
+        m_place->SetSize(size * std::max(room.X / size.X, room.Y / size.Y));
     }
 
     /// If a request has no picture, the last one stays, because several requests may follow each other within a second.
@@ -306,6 +312,7 @@ class LoadingScreenView final : public ViewOf<UIEntity, LoadingScreen> {
     Part<Engine::Label> m_iconText{*this, "IconText"}, m_message{*this, "Message"};
     Part<Engine::Label> m_additionalText{*this, "AdditionalText"};
     Part<Engine::RawImage> m_picture{*this, "Background"};
+    Part<Engine::RectTransform> m_screen{*this}, m_place{*this, "Background"};
     Text m_backgroundKey;
     Assets::AssetSlot m_background;
 };

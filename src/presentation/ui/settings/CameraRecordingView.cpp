@@ -1,3 +1,6 @@
+#include <cstdlib>
+#include <cstring>
+
 #include "core/localization/LocalizedLabel.h"
 #include "core/systems/DrovSystem.h"
 #include "core/systems/Scheduled.h"
@@ -81,6 +84,9 @@ struct RecordingNotifier : DrovSystem {
         m_news = CameraRecordingManager::Instance().OnNews.Subscribe(this, &RecordingNotifier::Notify);
     }
     void Notify(std::string p_term, std::string p_folder) {
+        // The name of the home folder is often that of a person, and others may watch.
+        if (const char* home = std::getenv("HOME"); home && *home && p_folder.starts_with(home))
+            p_folder.replace(0, std::strlen(home), "~");
         NotificationsUtil::CreateNotification(UI(), Localization::LocalizedTextProvider::WithTerm({std::move(p_term)})
                                                         .WithLocalVariable("FOLDER", p_folder)
                                                         .GetText());

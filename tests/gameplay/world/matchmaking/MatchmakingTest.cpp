@@ -508,6 +508,17 @@ TEST_F(OnlineLine, ANewSessionIsANewMatchAlsoWhenTheServerHearsTogetherOfTheOldO
     WAIT(Online, HasArrived(ann));
 }
 
+TEST_F(OnlineLine, AMatchFromABackupEndsWhenAnotherSessionHasBegun) {
+    GameEntity& ann = Arrive("Ann");
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    Server->game.UniqueEntity<EpisodeUserList>()->Change<EpisodeUserList>(
+        [](auto& p_list) { p_list.SessionStart = 1; });
+    Online.Services.Stop();
+    Online.Services.Start();
+    WAIT(Online, Phase() == EPhase::None);
+    WAIT(Online, HasArrived(ann));
+}
+
 TEST_F(OnlineLine, ARestartedServerKeepsThePlayersOfItsSession) {
     ASSERT_TRUE(SendIntoMatch(Online, Arrive("Ann"))) << Online.EndOfLog();
     WAIT(Online, Online.Stored("SELECT key FROM shared_state WHERE category = 2") != "");

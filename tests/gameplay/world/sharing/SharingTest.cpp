@@ -396,7 +396,10 @@ TEST_F(RestartedServer, TellsWhatHappenedWhileTheBackendWasAway) {
     Online.Services.Stop();
     Find(Ann)->Set<SharedFlag>(true);
     Find(Ann)->Replace<TeamNameRef>({"Larks"});
-    SendBobAway();
+    Online.Match().Disconnect(1);
+    Online.Server().world.Find<Indices::WorldPlayerByUser>(Bob)->Set<Destroyed>(true);
+    Find(Bob)->Set<Destroyed>(true);
+    Online.RunTicks(2);
     Online.StopServer(0);
     Online.Services.Start();
     ASSERT_TRUE(Has(Shared(), "Bob"));
