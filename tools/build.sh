@@ -42,8 +42,15 @@ note_build() {
 build() {
     local folder=$1 targets=$2
     shift 2
+    [ -w . ] || { echo "You may not write to $PWD. Copy it to your home folder, and start there." >&2; exit 1; }
+    # A folder that was moved or copied can't go on with its build.
+    local home
+    home=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null) || true
+    [ -z "$home" ] || [ "$home" -ef . ] || rm -r "$folder"
     [ -f "$folder/build.ninja" ] || echo "Building. The first time, that takes some minutes."
     mkdir -p "$folder"
+    # A power cut leaves empty files, which would count as finished.
+    find "$folder" -type f -empty \( -name '*.o' -o -name '*.a' -o -name '*.gch' -o -name '*.pb.*' \) -delete
     cmake -S . -B "$folder" -G Ninja "$@" >"$folder/cmake.log" 2>&1 || { cat "$folder/cmake.log"; return 1; }
     note_build
     # shellcheck disable=SC2086

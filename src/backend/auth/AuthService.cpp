@@ -29,7 +29,15 @@ std::string KeyHere(std::string p_key) {
     return p_key + "@" + *process->Both->Address + ":" + std::to_string(process->Both->Port);
 }
 std::string UserIdKey() { return KeyHere("Auth.UserId"); }
-std::string QuickTokenKey() { return KeyHere("Auth.QuickSignInToken"); }
+constexpr const char* QUICK_TOKEN = "Auth.QuickSignInToken";
+std::string QuickTokenKey() { return KeyHere(QUICK_TOKEN); }
+
+/// Older versions kept one token for all worlds. It counts everywhere until somebody has signed in with this one.
+constexpr const char* KNOWS_WORLDS = "Auth.KnowsWorlds";
+std::string StoredToken() {
+    const std::string token = KeyChain::GetString(QuickTokenKey());
+    return token.empty() && !KeyChain::KeyExist(KNOWS_WORLDS) ? KeyChain::GetString(QUICK_TOKEN) : token;
+}
 
 AuthOperation Failed(EAuthError p_error, std::string p_message) {
     const AuthOperation operation;
@@ -116,9 +124,8 @@ AuthOperation AuthService::QuickSignIn() {
     if (CLIOptions::IsBot() && !isNamed) return BotLogin();
     // Another window on this device may have stored another account since then, or have logged out.
     if (m_quickToken) return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {*m_quickToken}));
-    if (!KeyChain::KeyExist(QuickTokenKey()) || !KeyChain::KeyExist(UserIdKey()))
-        return Failed(EAuthError::NoCachedCredentials, "No credentials in cache.");
-    const std::string token = KeyChain::GetString(QuickTokenKey());
+    const std::string token = StoredToken();
+    if (token.empty()) return Failed(EAuthError::NoCachedCredentials, "No credentials in cache.");
     return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {token}));
 }
 
@@ -166,6 +173,7 @@ Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_sig
     if (FailsWith(p_operation, p_signin)) co_return;
     const SignInResult& result = p_signin.Result();
     KeyChain::SetString(QuickTokenKey(), result.QuickSigninToken);
+    KeyChain::SetString(KNOWS_WORLDS, "true");
     KeyChain::SetString(UserIdKey(), result.UserId);
     m_quickToken = result.QuickSigninToken;
     m_hasLeft = false;

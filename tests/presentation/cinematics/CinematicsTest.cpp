@@ -279,6 +279,16 @@ TEST_F(CinematicsTest, TheOpeningOutlastsLostConnections) {
     WAIT(Online, !Player()->Has<Players::InFTUe>());
 }
 
+TEST_F(CinematicsTest, TheOpeningBeginsAgainOnARestartedServer) {
+    ASSERT_NO_FATAL_FAILURE(Arrive(false));
+    WAIT(Online, Watched());
+    WAIT(Online, Online.Stored("SELECT GROUP_CONCAT(CAST(value AS TEXT)) FROM shared_state").find("InFTUe") !=
+                     std::string::npos);
+    Online.StopServer(0);
+    Online.AddServer("main").game.Set<Realms::RealmSpawned>(true);
+    WAIT(Online, Watched());
+}
+
 TEST_F(CinematicsTest, AnAnswerThatStopsDropsTheChain) {
     ASSERT_NO_FATAL_FAILURE(ForgetOpeningHours());
     ASSERT_NO_FATAL_FAILURE(Arrive());
