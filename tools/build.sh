@@ -50,7 +50,8 @@ build() {
     [ -f "$folder/build.ninja" ] || echo "Building. The first time, that takes some minutes."
     mkdir -p "$folder"
     # A power cut leaves empty files, which would count as finished.
-    find "$folder" -type f -empty \( -name '*.o' -o -name '*.a' -o -name '*.gch' -o -name '*.pb.*' \) -delete
+    find "$folder" -type f -empty \( -name '*.o' -o -name '*.a' -o -name '*.gch' -o -name '*.pb.*' -o -perm -u+x \) -delete
+    [ -z "$(find "$folder/baked" -type f -empty ! -name done 2>/dev/null)" ] || rm -r "$folder/baked"
     cmake -S . -B "$folder" -G Ninja "$@" >"$folder/cmake.log" 2>&1 || { cat "$folder/cmake.log"; return 1; }
     note_build
     # shellcheck disable=SC2086

@@ -27,7 +27,7 @@ marrowvale-services [OPTIONS] levels             lists who has a higher level th
 marrowvale-services [OPTIONS] ban EMAIL          bans a player who has left. Moderators ban others in the game
 marrowvale-services [OPTIONS] bans               lists who is banned, and why
 marrowvale-services [OPTIONS] unban EMAIL        lifts a ban. Game servers that run hear of it at once
-marrowvale-services [OPTIONS] mute EMAIL         the same, for the voice
+marrowvale-services [OPTIONS] mute EMAIL         mutes a player who has left
 marrowvale-services [OPTIONS] mutes              lists whom moderators have muted
 marrowvale-services [OPTIONS] unmute EMAIL       lifts a mute. Game servers that run hear of it at once
 marrowvale-services [OPTIONS] renames            lists the names that moderators have removed

@@ -274,7 +274,7 @@ void Penalize(Store& p_store, const char* p_kind, const std::string& p_email) {
     Call call(p_store);
     const std::string user = UserWithEmail(call, p_email);
     RequireNoServer(call, user, p_kind);
-    call.Db.Run("REPLACE INTO penalties VALUES (?, ?, '', '', ?)", {user, p_kind, call.Now});
+    call.Db.Run("INSERT OR IGNORE INTO penalties VALUES (?, ?, '', '', ?)", {user, p_kind, call.Now});
     call.Db.Run("REPLACE INTO lifted_penalties VALUES (?, ?)", {user, p_kind});
     call.Commit();
 }

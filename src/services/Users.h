@@ -17,7 +17,7 @@ void UpdateBotAccounts(Call& p_call);
 /// of a bot, which depends on the name.
 void GiveStarterLook(Call& p_call, const std::string& p_user, const std::string& p_name);
 
-/// For a player who has asked the operator.
+/// Deletes the account of a player who has asked the operator.
 void DeleteAccount(Store& p_store, const std::string& p_email);
 
 }

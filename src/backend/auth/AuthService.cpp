@@ -8,7 +8,6 @@
 #include "backend/users/UserDBUtil.h"
 #include "core/device/KeyStore.h"
 #include "core/math/Random.h"
-#include "data/backend/Calls.h"
 #include "data/backend/RecordCache.h"
 #include "data/net/Connections.h"
 #include "data/ui/Guidance.h"
@@ -24,8 +23,7 @@ namespace {
 /// token, and a visit there must not replace it. The own world has the plain keys, because its address may change.
 std::string KeyHere(std::string p_key) {
     const auto& process = *BackendOfProcess;
-    if (!process || !process->Both || process->IsOwn || Backend::IsThisMachine(View(process->Both->Address)))
-        return p_key;
+    if (!process || process->IsHome()) return p_key;
     return p_key + "@" + *process->Both->Address + ":" + std::to_string(process->Both->Port);
 }
 std::string UserIdKey() { return KeyHere("Auth.UserId"); }

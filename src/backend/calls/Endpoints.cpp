@@ -3,6 +3,7 @@
 #include "core/device/DeviceFile.h"
 #include "core/device/KeyStore.h"
 #include "core/math/Numbers.h"
+#include "data/backend/Calls.h"
 
 namespace Drovix::DB {
 
@@ -22,6 +23,8 @@ static BackendEndpoint ParseEndpoint(std::string_view p_text) {
 BackendAddress BackendAddress::Of(std::string_view p_text) {
     return {p_text.empty() ? std::nullopt : std::optional(ParseEndpoint(p_text))};
 }
+
+bool BackendAddress::IsHome() const { return !Both || IsOwn || Backend::IsThisMachine(View(Both->Address)); }
 
 /// The region is kept here, because it is needed in every tick until there is one, and the store is a file.
 static std::string& CachedRegion() {

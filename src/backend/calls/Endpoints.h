@@ -20,6 +20,8 @@ struct BackendAddress {
 
     /// Reads "host:port", "https://host:port", or no text. Throws std::invalid_argument for any other one.
     static BackendAddress Of(std::string_view p_text);
+    /// True when this machine has the services, or when the configuration names them. Otherwise they are a friend's.
+    bool IsHome() const;
 };
 
 /// Counts for roles that start from then on.

@@ -142,7 +142,7 @@ class UnsafeChannel : public std::runtime_error {
 /// Name of the metadata entry that holds the bearer token. gRPC refuses names with capitals.
 inline constexpr const char* AUTHORIZATION = "authorization";
 
-/// Never asks a name server, because a channel might get another answer from it.
+/// This check never asks a name server, because a channel might get another answer from it.
 bool IsThisMachine(std::string_view p_host);
 
 /// The value of that entry; empty for a call that has none. Ask before every call, sign-in included: throws

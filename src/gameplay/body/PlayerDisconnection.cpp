@@ -75,12 +75,12 @@ struct PlayerDespawnerTimerEnder : DrovSystem {
     static constexpr auto Whom = AllOf<Player, PlayerDespawnTimer, Authority>();
 
     void Update(GameEntity& p_player) {
-        const GameEntity* timer = Game().Find<Indices::Id>(p_player.Get<PlayerDespawnTimer>().TimerId);
+        GameEntity* timer = Game().Find<Indices::Id>(p_player.Get<PlayerDespawnTimer>().TimerId);
         if (!timer) return p_player.Remove<PlayerDespawnTimer>();  // another system creates a new timer
         if (!timer->Is<Times::TimerFinished>()) return;
         // Without the services nobody can come back, so the player gets the whole time again.
         if (!Role().State<DB::AllowedUsers>().Failure.empty()) {
-            Game().Find<Indices::Id>(timer->Get<Id>().Value)->Set<Destroyed>(true);
+            timer->Set<Destroyed>(true);
             return p_player.Remove<PlayerDespawnTimer>();
         }
         if (const auto* id = p_player.TryGet<Worlds::WorldId>()) {

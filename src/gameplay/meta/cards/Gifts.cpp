@@ -52,7 +52,8 @@ struct APurchaseHandler : CommandHandler<T, HandlerOptions{.NeedCommandTarget = 
     void Handle(const T&, const Command& p_command) override { ReadAgain(this->Role(), p_command.Target()); }
 };
 
-/// A player may buy something and lose the connection before the client can report it.
+/// A player may buy something and lose the connection before the client can report it. A player who comes from another
+/// server has bought nothing, but one more read is cheap.
 struct ReturnedPlayerReader : DrovSystem {
     static constexpr auto Whom =
         AllOf<Players::Player, UserRef, Networking::NetworkClientRef, Networking::Snapshots::Authority>();

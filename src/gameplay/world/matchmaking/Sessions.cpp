@@ -71,7 +71,7 @@ private:
         Game().TryDestroyUnique<EpisodeUserList>();
     }
 
-    int64_t m_start = 0;                       ///< of the session
+    int64_t m_start = 0;                       ///< when the session began, in seconds since 1970
     std::optional<std::vector<Text>> m_users;  ///< the session's users, until the match can take them
     bool m_hasComplained = false;
 };

@@ -6,6 +6,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/types/TypeTable.h"
 #include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
 #include "data/net/NetworkConfig.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Teams.h"
@@ -212,6 +213,8 @@ private:
             MarkAsChanged<WorldComponentsModified>(p_restored, EVERY_CHANGE);
         else
             WorldUtil::ApplyTo(p_known, p_restored);
+        // The backup may be older than the player's opening, which has ended with the server.
+        if (!p_restored.Has<Cinematics::CinematicRef>()) p_restored.TryRemove<Players::InFTUe>();
         // The player gets the whole time again in which one can come back.
         p_restored.TryRemove<Players::PlayerDisconnected>();
     }

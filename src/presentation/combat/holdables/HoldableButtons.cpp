@@ -91,7 +91,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         if (std::exchange(m_checkedTick, Now()) == Now()) return;  // there are several pictures for each tick
         if (Now() > *m_letGoTick + LATEST_CORRECTION)
             m_letGoTick.reset();
-        else if (IsInFocus())
+        else if (IsInFocus() && Behaviour() == EHoldableFocusBehaviour::FocusHoldButton)
             // The server may already have had the next weapon when the button was let go. Nobody has aimed that one.
             m_letGoItem == Entity().Get<Id>().Value ? FocusHoldButton<false>() : CancelShot();
     }

@@ -4,7 +4,6 @@
 
 #include "backend/calls/Endpoints.h"
 #include "core/localization/LocalizedText.h"
-#include "data/backend/Calls.h"
 
 namespace Drovix::UI {
 
@@ -12,8 +11,7 @@ std::string ToldOfServicesAway(bool p_isCertificateBad) {
     const auto& process = *DB::BackendOfProcess;
     const auto textOf = [](const char* p_term) { return Localization::LocalizedTextProvider::WithTerm({p_term}); };
     // Only players of a friend's world have typed an address.
-    if (!process || !process->Both || Backend::IsThisMachine(View(process->Both->Address)))
-        return textOf("Start.Unreachable").GetText();
+    if (!process || process->IsHome()) return textOf("Start.Unreachable").GetText();
     const std::time_t now = std::time(nullptr);
     char date[] = "2000-01-01";
     std::strftime(date, sizeof date, "%F", std::localtime(&now));
