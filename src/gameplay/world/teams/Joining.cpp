@@ -309,12 +309,24 @@ struct FriendsReuniter : DrovSystem {
         const GameEntity* lastTeam = Game().Find<Indices::Team>(View(p_player.Get<LastTeam>().Name));
         if (lastTeam && lastTeam != TeamOf(Game(), p_player) && !lastTeam->Is<Episodes::InExploration>())
             NoteLateFriends(Game(), *lastTeam);
+        const auto isApart = [&](const GameEntity& p_mate) {
+            return p_mate.Get<TeamRef>().TeamId != p_player.Get<TeamRef>().TeamId;
+        };
         GameEntity* found = nullptr;
         for (GameEntity& mate : m_back) {
             if (&mate == &p_player || mate.Get<LastTeam>().Name != p_player.Get<LastTeam>().Name) continue;
-            if (!found || RankOf(mate) > RankOf(*found)) found = &mate;
+            if (!found || std::pair(isApart(mate), RankOf(mate)) > std::pair(isApart(*found), RankOf(*found)))
+                found = &mate;
         }
         if (!found) return;
+        // Friends who have seen the results to the end are still a team. When those who left earlier are one too, each
+        // of the others goes over alone, as soon as there is an own team.
+        if (lastTeam && lastTeam == TeamOf(Game(), p_player) && isApart(*found) && !IsAlone(Game(), p_player) &&
+            !IsAlone(Game(), *found) && !IsWaiting(p_player)) {
+            p_player.Remove<TeamRef>();
+            p_player.TryRemove<TeamNameRef>();
+            return;
+        }
         const bool isHost = RankOf(p_player) > RankOf(*found);
         GameEntity& guest = isHost ? *found : p_player;
         Reunite(isHost ? p_player : *found, guest);

@@ -55,14 +55,16 @@ TEST_F(LocalLine, AnyMemberPutsTheWholeTeamInAndTakesItOut) {
     EXPECT_EQ(Session(), Names()) << "only the staff may flush";
 }
 
-TEST_F(LocalLine, FriendsWhoPressPlayTogetherWait) {
+TEST_F(LocalLine, FriendsWhoPressPlayTogetherWaitAndLeaveWhenTheyPressCancelTogether) {
     Join(1, 0);
     for (const int ticksBetween : {0, 4}) {
         CreateInput<ToggleWantToPlay>(Players.Match.Client(0));
         Players.Match.RunTicks(ticksBetween);
         Toggle(1);
         EXPECT_TRUE(Players.OnServer(0).Has<InWaitingLine>()) << ticksBetween;
-        Toggle(0);
+        CreateInput<ToggleWantToPlay>(Players.Match.Client(0));
+        Players.Match.RunTicks(ticksBetween);
+        Toggle(1);
         EXPECT_FALSE(Players.OnServer(0).Has<InWaitingLine>()) << ticksBetween;
     }
 }
@@ -244,6 +246,23 @@ TEST_F(LocalLine, FriendsAreATeamAgainAlsoWhenTheBackendTakesItsTimeToEndTheirSe
     SetSessionUsers(Server.game, {"user2"});
     Players.Match.RunTicks(10);
     EXPECT_TRUE(AreTogether());
+}
+
+TEST_F(LocalLine, FriendsWhoLeaveTheResultsEarlyAreInTheTeamOfTheOthers) {
+    for (const std::vector<std::string>& early : {std::vector<std::string>{"user0"}, {"user0", "user1"}}) {
+        for (const int guest : {1, 2, 3}) Join(guest, 0);
+        StartEpisode(Players.Match);
+        SetSessionUsers(Server.game, {"user0", "user1", "user2", "user3"});
+        Players.Match.RunTicks(10);
+        for (const std::string& user : early) {
+            CreateCommand<Inputs::LeaveSession>(Server, {user});
+            Players.Match.RunTicks(10);
+        }
+        Server.game.ReplaceUnique<Episode>({EPhase::Ended});
+        Players.Match.RunTicks(15);
+        EXPECT_EQ(Teams::TeamOf(Server.game, Players.OnServer(0))->Get<Teams::TeamPlayers>().PlayersData.size(), 4u)
+            << early.size();
+    }
 }
 
 TEST_F(LocalLine, FriendsWhoWatchTheResultsUntilTheMatchEndsStayATeam) {
