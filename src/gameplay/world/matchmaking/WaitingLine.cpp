@@ -43,25 +43,11 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
             // goes, and finds the others again after the match.
             friendOfTeam.Replace<Teams::LastTeam>({team->Get<Teams::Team>().Name});
             CreateCommand<Teams::Inputs::LeaveTeam>(Role(), {}, friendOfTeam.Get<Id>().Value);
-            return;
-        }
-        const uint32_t now = TimeHelpers::Now(Role());
-        const Leaving leaving{team->Get<Id>().Value, p_command.Target().Get<Id>().Value};
-        if (const auto* line = team->TryGet<InWaitingLine>(); !line) {
-            // Two friends may press "Cancel" together.
-            const bool isSecond = leaving.Team == m_last.Team && leaving.Player != m_last.Player;
-            if (!isSecond || !HasJustJoined({m_last.Tick}, now)) team->Add<InWaitingLine>({now});
-        } else if (!HasJustJoined(*line, now)) {
+        } else if (const auto* line = team->TryGet<InWaitingLine>(); !line)
+            team->Add<InWaitingLine>({TimeHelpers::Now(Role())});
+        else if (!HasJustJoined(*line, TimeHelpers::Now(Role())))
             team->Remove<InWaitingLine>();
-            m_last = {leaving.Team, leaving.Player, now};
-        }
     }
-
-private:
-    /// A team that was taken out of the line, and the member who did it.
-    struct Leaving {
-        uint32_t Team = 0, Player = 0, Tick = 0;
-    } m_last;
 };
 
 /// If a call fails, the next update finds the same difference, and tries again.
