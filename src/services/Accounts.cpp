@@ -309,6 +309,11 @@ void RequireUser(Call& p_call, const std::string& p_id) {
     if (!p_call.Db.First("SELECT 1 FROM users WHERE id = ?", {p_id})) throw Refusal(NotFound, "There is no such user");
 }
 
+void RequireNoServer(Call& p_call, const std::string& p_user, const char* p_measure) {
+    if (p_call.Db.First("SELECT 1 FROM users WHERE id = ? AND level = 'Server'", {p_user}))
+        throw Refusal(FailedPrecondition, std::string("A server's account cannot be ") + p_measure);
+}
+
 std::string UserWithEmail(Call& p_call, const std::string& p_email) {
     const std::optional<Row> account = FindAccount(p_call, p_email);
     if (!account) throw Refusal(NotFound, "No account has the address " + p_email);

@@ -15,6 +15,9 @@ struct Credential {
 /// Creates a user of level User, with an avatar. When p_login is empty, nobody can sign in as this user.
 void CreateUser(Call& p_call, const std::string& p_id, const std::string& p_login, const std::string& p_passwordHash);
 void RequireUser(Call& p_call, const std::string& p_id);
+/// Throws a Refusal for the account of the game servers: without it, they let nobody play. p_measure is "banned",
+/// "muted" or "deleted".
+void RequireNoServer(Call& p_call, const std::string& p_user, const char* p_measure);
 /// The account that opens with that address, or a Refusal.
 std::string UserWithEmail(Call& p_call, const std::string& p_email);
 /// Grows with the user's level. -1 for nobody.

@@ -46,12 +46,6 @@ void RequireOther(const V1::UserBan& p_request) {
         throw Refusal(EStatus::PermissionDenied, "Nobody bans or mutes oneself, or lifts that");
 }
 
-/// Without its account, a game server lets nobody play.
-void RequireNoServer(Call& p_call, const std::string& p_user, const char* p_kind) {
-    if (p_call.Db.First("SELECT 1 FROM users WHERE id = ? AND level = 'Server'", {p_user}))
-        throw Refusal(EStatus::FailedPrecondition, std::string("A server's account cannot be ") + p_kind);
-}
-
 template <const char* KIND>
 void Punish(Call& p_call, const V1::UserBan& p_request) {
     // A player can delete the account and stay in the game. Then only the game servers remember the penalty.

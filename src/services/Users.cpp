@@ -105,8 +105,7 @@ void DeleteAccount(Store& p_store, const std::string& p_email) {
     Call call(p_store);
     V1::UserID user;
     user.set_user_id(UserWithEmail(call, p_email));
-    if (call.Db.First("SELECT 1 FROM users WHERE id = ? AND level = 'Server'", {user.user_id()}))
-        throw Refusal(PermissionDenied, p_email + " is the account of the game servers");
+    RequireNoServer(call, user.user_id(), "deleted");
     Delete(call, user);
     call.Commit();
 }
