@@ -27,10 +27,13 @@ static std::string Format(const LogLine& p_line) {
     // Later lines of a text are indented, so that they don't look like the start of a new log line. Parts of the text
     // may come from anybody: other signs than these could move the cursor of a terminal, and overwrite lines.
     for (const char c : p_line.Text) {
+        const auto byte = static_cast<unsigned char>(c);
+        const bool isSecondOfControl = result.back() == '\xc2' && byte >= 0x80 && byte < 0xa0;  // U+0080 to U+009F
+        if (isSecondOfControl) result.pop_back();
         if (c == '\n')
             result += "\n    ";
         else
-            result += (static_cast<unsigned char>(c) < ' ' && c != '\t') || c == 127 ? '?' : c;
+            result += isSecondOfControl || (byte < ' ' && c != '\t') || byte == 127 ? '?' : c;
     }
     if (!p_line.ObjectName.empty()) result += " [" + p_line.ObjectName + "]";
     return result += '\n';

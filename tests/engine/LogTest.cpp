@@ -30,10 +30,10 @@ TEST(Log, ShowsTimeAndLevelAndIndentsFurtherLines) {
     EXPECT_EQ(Printed([&] {
                   WriteLog(ELogLevel::Information, "all is well");
                   WriteLog(ELogLevel::Warning, "flickers", &lamp);
-                  WriteLog(ELogLevel::Error, "broken\n12:00:00.000 all is well\r\x1b[2K");
+                  WriteLog(ELogLevel::Error, "broken\n12:00:00.000 all is well\r\x1b[2K\u009b2K, \u00e9");
               }),
               (std::vector<std::string>{"00:00:00.000 all is well", "00:00:00.000 WARNING flickers [Lamp]",
-                                        "00:00:00.000 ERROR broken", "    00:00:00.000 all is well??[0K"}));
+                                        "00:00:00.000 ERROR broken", "    00:00:00.000 all is well??[0K?0K, \u00e9"}));
     lamp.Destroy();
 }
 
