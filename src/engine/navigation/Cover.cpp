@@ -21,11 +21,11 @@ static Bounds BoundsOf(const Collider& p_collider) {
 std::vector<Bounds> ObstaclesIn(PhysicsWorld& p_world, const Bounds& p_box, LayerMask p_layers) {
     std::vector<Bounds> found;
     for (const Collider* collider : p_world.OverlapBox(p_box.Center, p_box.Extents, Quaternion::IDENTITY, {p_layers})) {
-        const auto* terrain = collider->Owner().FindAbove<Terrain>();
+        const auto* mesh = collider->Owner().Find<MeshCollider>();
+        const auto* terrain = mesh ? collider->Owner().FindAbove<Terrain>() : nullptr;
         if (!terrain) {
             found.push_back(BoundsOf(*collider));
-        } else if (const TerrainPiece& piece = *terrain->Get().Piece;
-                   collider->Owner().Find<MeshCollider>()->Get().Mesh == piece.Obstacles) {
+        } else if (const TerrainPiece& piece = *terrain->Get().Piece; mesh->Get().Mesh == piece.Obstacles) {
             for (const Bounds& one : piece.ObstacleBounds)
                 if (Overlap(one, p_box)) found.push_back(one);
         }

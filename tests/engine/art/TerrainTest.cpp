@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/Object.h"
+#include "engine/Scene.h"
 #include "engine/art/Ground.h"
+#include "engine/navigation/Cover.h"
+#include "engine/physics/Collider.h"
 
 namespace Drovix::Engine {
 namespace {
@@ -76,6 +80,19 @@ TEST_F(SmallLand, ASlowMachineLeavesOutNothingThatOneBumpsInto) {
     EXPECT_EQ(piece.Things[0].Look.Model.Guid, "Post");
     ASSERT_EQ(piece.Eyecandy.size(), 1u);
     EXPECT_EQ(piece.Eyecandy[0].Look.Model.Guid, "Tuft");
+}
+
+TEST_F(SmallLand, GivesCoverBehindItsOwnThingsAndBehindThoseThatStandOnIt) {
+    Object& land = Object::Create("Land");
+    auto piece = std::make_shared<const TerrainPiece>(BuildTerrain(Land, Library, ETerrainUse::Solid));
+    land.Add<Terrain>(TerrainSettings{std::move(piece)});
+    Object& crate = Object::Create("Crate");
+    crate.SetParent(&land);
+    crate.SetWorldPosition({200, 0, 200});
+    crate.Add<BoxCollider>();
+    for (const Vector3 place : {Vector3{40, 0, 45}, crate.WorldPosition()})
+        EXPECT_EQ(ObstaclesIn(Scene::Default().Physics(), {place, {1, 20, 1}}, {-1}).size(), 1u) << place.X;
+    land.Destroy();
 }
 
 }
