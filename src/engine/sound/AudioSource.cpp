@@ -40,7 +40,12 @@ void AudioSource::OnLateUpdate() {
     if (!m_isPlaying) return;
     const auto elapsed = static_cast<float>(GameTime() - std::exchange(m_lastUpdate, GameTime()));
     if (!IsLoaded()) return;
-    if (m_voice && m_voice->HasEnded()) return Stop();
+    if (m_voice && m_voice->HasEnded()) {
+        if (!Loop) return Stop();
+        // A loop ends only when the sounds of a crowd have taken all voices. It tries again until one is free: a
+        // fountain must not be silent for the rest of the match.
+        SetTime(Time());
+    }
     const Voice::Values values = AsHeard(elapsed);
     // OpenAL has 256 voices. A fight far away would take them all, and then nobody would hear a shot nearby.
     std::shared_ptr<SoundMix> mix = values.Gain > 0 ? SoundMix::Current() : nullptr;

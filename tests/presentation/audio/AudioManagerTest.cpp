@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <cmath>
+#include <deque>
 #include <fstream>
 #include <numeric>
 
@@ -107,6 +108,24 @@ TEST_F(Sounds, OfACrowdNearbyLeaveVoicesForThePlayersOwn) {
     AudioManager::PlayIfHeard({"Beep"}, {0, -1.7f, 0});
     EXPECT_EQ(Playing(), playing + 1) << "the player's own step";
     EXPECT_GT(Hear("Tune", {}).Left, 0.1f);
+}
+
+TEST_F(Sounds, InALoopWaitForAFreeVoice) {
+    const auto mix = Engine::SoundMix::Open();
+    const auto silence = std::make_shared<const Engine::StoredSound>(Engine::SoundData{.Samples = {0, 0, 0, 0}});
+    std::deque<Engine::Voice> crowd;
+    while (crowd.empty() || !crowd.back().HasEnded())
+        crowd.emplace_back(mix, silence, 0.0f, Engine::Voice::Values{.Loop = true});
+    const auto fountain = AudioManager::Instantiate({"Tune"});
+    fountain->SetLoop(true);
+    fountain->Play();
+    for (int frame = 0; frame < 5; ++frame) RunFrame(0.01);
+    crowd.clear();
+    std::vector<float> samples(Engine::SAMPLE_RATE / 5);
+    mix->Render(samples);  // the voices of the crowd fade out
+    RunFrame(0.01);
+    mix->Render(samples);
+    EXPECT_GT(std::ranges::max(samples), 0.1f);
 }
 
 TEST_F(Sounds, AreHeardAgainWhenOpenAlHasForgottenThem) {
