@@ -29,7 +29,7 @@ public:
     ///
     /// Silly moments: "stands" for four seconds and does nothing; "blind" shots, at somebody behind a hill or a
     /// wall, of all "shots"; "ignores" for three seconds an enemy who stands close and in sight; "blocked" for three
-    /// seconds on its way; "leaves" the enemy's core, which still stands, without being hurt.
+    /// seconds on its way; "leaves" the enemy's core, which still stands without its turrets, and isn't hurt.
     std::map<std::string, int> Counts;
     /// Called with the name of the deed, and with the bot or the chest.
     std::function<void(const std::string&, const GameEntity&)> OnSeen = [](const std::string&, const GameEntity&) {};
@@ -146,12 +146,19 @@ private:
     void WatchSiege(const GameEntity& p_bot, Seen& p_before) {
         for (const GameEntity& core :
              m_server.game.GetGroup(AllOf<Arena::Core, CurrentHealth>().NoneOf<KnockedOut>())) {
-            if (Combat::CombatUtility::AreOfOneFaction(core, p_bot)) continue;
+            if (Combat::CombatUtility::AreOfOneFaction(core, p_bot) || IsGuarded(core)) continue;
             const float distance = Distance(PlaceOf(core), PlaceOf(p_bot));
             if (distance < 30) p_before.IsAtCore = true;
             if (distance > 50 && std::exchange(p_before.IsAtCore, false) && !p_before.IsHurt) See("leaves", p_bot);
         }
         if (p_before.IsDown) p_before.IsAtCore = false;
+    }
+
+    /// Bots are right to leave a core whose turrets stand: they attack those first.
+    bool IsGuarded(const GameEntity& p_core) {
+        for (const GameEntity& turret : m_server.game.GetGroup(AllOf<Arena::Turret>().NoneOf<KnockedOut>()))
+            if (Combat::CombatUtility::AreOfOneFaction(turret, p_core)) return true;
+        return false;
     }
 
     bool IsInSight(const GameEntity& p_bot, float p_near = 25) {
