@@ -39,7 +39,7 @@ protected:
     virtual void OnDisable() {}  ///< also before OnDestroy
     virtual void OnDestroy() {}
 
-    /// Finds those that are missing or that new settings name.
+    /// Finds the parts that are still missing, and those that new settings name.
     void RenewParts() {
         if (m_parts) FindParts();
     }

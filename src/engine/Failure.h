@@ -28,7 +28,7 @@ private:
     static inline thread_local const Place* s_innermost = nullptr;
 };
 
-/// An error line with the noted place, or else with p_catcher. An error that is repeated in each frame would fill the
+/// Logs an error with the noted place, or else with p_catcher. An error that is repeated in each frame would fill the
 /// log. So repetitions are counted, and logged only at 10, 100, 1000 ... Main thread only.
 void LogFailure(std::string_view p_catcher, const std::exception_ptr& p_exception, const Object* p_context = nullptr);
 void ForgetFailures();

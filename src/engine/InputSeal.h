@@ -17,7 +17,7 @@ using SealKey = std::array<uint8_t, 16>;
 class ServerSeal {
 public:
     ServerSeal();
-    /// For the clients, in hexadecimal.
+    /// The half that the clients get, in hexadecimal.
     const std::string& PublicKey() const { return m_public; }
     /// The key of the client that has answered the question with that proof (engine/LoginProof.h). None when the public
     /// key makes no sense.
@@ -28,7 +28,7 @@ private:
     std::string m_public;
 };
 
-/// The same key, for the client with the secret. None when the server's key makes no sense.
+/// Works out the same key for the client that has the secret. None when the server's key makes no sense.
 std::optional<SealKey> SealKeyFor(std::string_view p_secret, std::string_view p_publicKeyOfServer, uint64_t p_question);
 
 uint64_t SealOf(std::span<const uint8_t> p_bytes, const SealKey& p_key);

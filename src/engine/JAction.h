@@ -70,7 +70,7 @@ public:
     void Always(std::type_identity_t<TOwner>* p_object, TMethod TOwner::*p_method) {
         Add(Bound<TOwner>(p_object, p_method));
     }
-    /// The same, before all others.
+    /// Does the same, but calls this listener before all others.
     template <std::invocable<const TArguments&...> TListener>
     void AlwaysFirst(TListener p_listener) {
         Add(std::move(p_listener));
@@ -122,7 +122,7 @@ private:
         return [=](const TArguments&... p_arguments) { (p_object->*p_method)(p_arguments...); };
     }
 
-    /// Also forgets those that have ended. A call that is under way keeps the list that it began with.
+    /// Also forgets the listeners that have ended. A call that is under way keeps the list that it began with.
     template <class TListener>
     std::shared_ptr<Entry> Add(TListener p_listener) {
         if (!m_entries)

@@ -11,9 +11,9 @@
 
 namespace Drovix::Engine {
 
-/// In hexadecimal. The secret can't be worked out from it.
+/// The public key in hexadecimal. Nobody can work out the secret from it.
 std::string PublicKeyOf(std::string_view p_secret);
-/// With it the client signs.
+/// The key with which the client signs.
 std::array<uint8_t, 64> PrivateKeyOf(std::string_view p_secret);
 
 struct LoginProof {

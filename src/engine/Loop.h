@@ -4,9 +4,9 @@
 
 namespace Drovix::Engine {
 
-/// One frame: game time advances by p_seconds; then every OnStart that is due, every OnUpdate, the tweens, the routines
-/// that are due, every OnLateUpdate, each in order of creation; then the canvases are laid out, and
-/// what was destroyed leaves.
+/// Runs one frame. Game time advances by p_seconds. Then come every OnStart that is due, every OnUpdate, the tweens,
+/// the routines that are due, the animators and every OnLateUpdate, each in order of creation. At the end, the canvases
+/// are laid out, and destroyed objects leave.
 void RunFrame(double p_seconds);
 
 /// Game seconds since the first frame.

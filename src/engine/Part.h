@@ -1,8 +1,8 @@
 // A component needs parts of its own object and of those below it. It says so once, as a member:
 //
 //     Part<Label> m_title{*this, "Title"};               // the Label of the object "Title"
-//     Part<Image> m_icon{*this, &ButtonSettings::Icon};  // of the one that its settings name
-//     Part<CanvasGroup> m_group{*this};                  // of its own object
+//     Part<Image> m_icon{*this, &ButtonSettings::Icon};  // the Image of the object that its settings name
+//     Part<CanvasGroup> m_group{*this};                  // the CanvasGroup of its own object
 //     OptionalPart<Image> m_badge{*this, "Badge"};       // reads as none in content that has no such object
 //     Linked<Object> m_page{*this, &TabSettings::Page};  // may stand outside: the nearest one of that name
 //
@@ -26,7 +26,7 @@ namespace Drovix::Engine {
 /// call it once and not in each frame. A member `Part` does that for you.
 Object* FindPart(Object& p_from, std::string_view p_name);
 
-/// Its component of that type, or null. T may also be Object.
+/// The component of that type on the object of that name, or null. T may also be Object.
 template <class T>
 T* FindPart(Object& p_from, std::string_view p_name) {
     Object* object = FindPart(p_from, p_name);
@@ -36,7 +36,7 @@ T* FindPart(Object& p_from, std::string_view p_name) {
         return object ? object->Find<T>() : nullptr;
 }
 
-/// The same, but if there is none, it searches below p_from's parent, and so on upwards. For links in content.
+/// Searches like FindPart, then below p_from's parent, and so on upwards. Links in content use this.
 Object* FindNearest(Object& p_from, std::string_view p_name);
 
 /// Throws when there is none, and names it.
@@ -73,7 +73,7 @@ protected:
 
 private:
     friend class Component;
-    /// Before its user is awake, what is missing may still come: other components add some to their object.
+    /// Before its user is awake, a missing part is no error yet: other components may still add it to their object.
     void Find(bool p_isAwake);
     std::string TextOfMissing() const;
 

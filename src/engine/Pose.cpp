@@ -37,7 +37,7 @@ void Object::SetLocalScale(Vector3 p_scale) {
     MarkMoved();
 }
 
-/// For MarkMoved.
+/// The objects that MarkMoved has yet to visit.
 static std::vector<Object*> g_waiting;
 
 void Object::MarkMoved() {

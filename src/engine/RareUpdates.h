@@ -13,7 +13,7 @@ namespace Drovix::Engine {
 /// an update counts, and 0 means the next frame. `FrameSeconds` is then not the time since the last update.
 void PauseUpdates(float p_seconds);
 
-/// So long nobody sees that something at that place stands still while it should walk, however good the eyes: 0 near a
+/// For how many seconds nobody can see that a thing at that place stands still while it should walk. This is 0 near a
 /// camera, and a fifth of a second at most.
 float UnseenSeconds(Vector3 p_place);
 

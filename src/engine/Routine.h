@@ -137,12 +137,12 @@ public:
     RunningRoutine& operator=(RunningRoutine&& p_other) noexcept;
     ~RunningRoutine() { Stop(); }
 
-    /// Stops the one before. Then it runs the first step at once, and from the next frame on one step a frame at most.
-    /// An exception ends only this routine and is logged.
+    /// Stops the former routine. The new one makes its first step at once, and from the next frame on one step a frame
+    /// at most. An exception ends only this routine and is logged.
     void Start(Routine p_routine);
     bool IsRunning() const;
-    /// It never resumes; its locals are destroyed now. From inside its own step it runs on to its next wait first:
-    /// until there it must not use what it has destroyed. Nothing happens when it has ended.
+    /// The routine never resumes, and its locals are destroyed now. When it stops itself, it runs on to its next wait
+    /// first: until there it must not use what it has destroyed. Nothing happens when it has ended.
     void Stop();
 
 private:

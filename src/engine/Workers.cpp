@@ -15,7 +15,7 @@ namespace {
 
 class Workers {
 public:
-    /// They wait until the process ends, so nothing here is ever destroyed.
+    /// The threads wait until the process ends, so nothing here is ever destroyed.
     static Workers& Instance() {
         static auto& workers = *new Workers;
         return workers;
@@ -66,7 +66,7 @@ private:
             for (size_t i = first; i < std::min(first + TOGETHER, p_count); ++i) p_work(i);
     }
 
-    std::mutex m_mutex;  // guards what follows, except for m_next
+    std::mutex m_mutex;  // guards the members below, except for m_next
     std::condition_variable m_hasBegun, m_hasEnded;
     const std::function<void(size_t)>* m_work = nullptr;
     size_t m_count = 0;
@@ -78,7 +78,7 @@ private:
 }
 
 void ForEachAtOnce(size_t p_count, const std::function<void(size_t)>& p_work) {
-    constexpr size_t FEW = 16;  // to wake the others would take longer
+    constexpr size_t FEW = 16;  // to wake other threads would take longer
     if (p_count > FEW) return Workers::Instance().Run(p_count, p_work);
     for (size_t i = 0; i < p_count; ++i) p_work(i);
 }

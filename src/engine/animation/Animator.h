@@ -46,7 +46,7 @@ private:
     std::optional<size_t> m_place;
 };
 
-/// The same for a state of a layer.
+/// The names of a layer and of one of its states, for which the animator also searches only once.
 class AnimatorLayerState {
 public:
     constexpr AnimatorLayerState(const char* p_layer, const char* p_state) : m_layer(p_layer), m_state(p_state) {}
@@ -69,7 +69,7 @@ public:
     explicit Animator(AnimatorSettings p_settings);
     ~Animator() override;
 
-    /// Null without one.
+    /// Null when the animator has no controller.
     const std::shared_ptr<const AnimatorController>& Controller();
     /// Layers start again, and overrides end. Parameters with the same name keep their values.
     void SetController(std::shared_ptr<const AnimatorController> p_controller);

@@ -29,7 +29,7 @@ struct AnimationClip {
         std::string Joint;
         std::vector<JointPose> Frames;  ///< spread evenly over the clip; a joint that stands still has one
 
-        /// From 0 at the start to 1.
+        /// The share goes from 0 at the start of the clip to 1 at its end.
         JointPose At(float p_share) const;
     };
 

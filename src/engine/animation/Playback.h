@@ -66,7 +66,7 @@ public:
     void Write() const;
     /// True when the meshes can be posed without the objects of the joints.
     bool CanPoseMeshes(const Object& p_root);
-    /// Does that. Any thread.
+    /// Poses the meshes in this way. Any thread.
     void PoseMeshes(std::span<const Animator::Turn> p_turns) const;
     void PutToRest();
     /// True when they bend meshes, and none of these was in the last picture.
@@ -104,10 +104,11 @@ private:
     void FindFigures(const Object& p_root);
 
     std::vector<Joint> m_joints;
-    /// For each joint of the animator that makes a step. All of a thread share it, so that it stays in the cache.
+    /// One for each joint of the animator that makes a step. All animators of a thread share the list, so that it stays
+    /// in the cache.
     static inline thread_local std::vector<Mixed> s_mixes;
     std::vector<Ref<SkinnedMeshRenderer>> m_skins;
-    std::map<std::string, int32_t> m_numbers;    // -1: it is nowhere
+    std::map<std::string, int32_t> m_numbers;    // -1: there is no such joint
     std::vector<std::vector<int32_t>> m_tracks;  // for each clip, the joints of its tracks
     std::vector<std::vector<bool>> m_masks;      // for each layer, whether it moves a joint
     std::vector<Link> m_links;                   // made when the figure is first far away

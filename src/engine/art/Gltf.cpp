@@ -136,7 +136,7 @@ private:
             const Vector3 normal = i < normals.size() ? VectorOf(normals[i].data()) : UP;
             vertices[i].Normal = Vector3{Dot(back.X, normal), Dot(back.Y, normal), Dot(back.Z, normal)}.Normalized();
             if (i < uvs.size()) vertices[i].Uv = {static_cast<float>(uvs[i][0]), static_cast<float>(1 - uvs[i][1])};
-            // Its colours are linear.
+            // The colours of such a file are linear.
             const auto channel = [&](size_t p_which) {
                 const double share = p_look.baseColorFactor.at(p_which) * (i < colors.size() ? colors[i][p_which] : 1);
                 return ToByte(static_cast<float>(p_which < 3 ? std::pow(share, 1 / 2.2) : share));

@@ -22,7 +22,7 @@ struct GroundPoint {
     friend GroundPoint Mix(const GroundPoint& p_from, const GroundPoint& p_to, float p_share);
 };
 
-/// Clockwise from above.
+/// The corners are clockwise, as seen from above.
 using GroundFacet = std::array<GroundPoint, 3>;
 Vector3 NormalOf(const GroundFacet& p_facet);
 

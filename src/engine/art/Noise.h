@@ -8,7 +8,7 @@
 
 namespace Drovix::Engine {
 
-/// From 0 to 1.
+/// Returns a value from 0 to 1.
 constexpr float Hash(int32_t p_x, int32_t p_y, int32_t p_z) {
     uint32_t hash = static_cast<uint32_t>(p_x) * 73856093u ^ static_cast<uint32_t>(p_y) * 19349663u ^
                     static_cast<uint32_t>(p_z) * 83492791u;
@@ -28,7 +28,7 @@ constexpr float Ease(float p_from, float p_to, float p_value) {
     return share * share * (3 - 2 * share);
 }
 
-/// From 0 to 1, in waves of about this length.
+/// Returns a value from 0 to 1, which rises and falls in waves of about this length.
 inline float Noise(Vector2 p_place, float p_length, int32_t p_seed) {
     const Vector2 place = p_place / p_length, corner{std::floor(place.X), std::floor(place.Y)};
     const auto x = static_cast<int32_t>(corner.X), y = static_cast<int32_t>(corner.Y);

@@ -53,7 +53,7 @@ void SetVertexAttributes() {
     Gl::Attribute(Look, 4, GL_UNSIGNED_BYTE, STRIDE, offsetof(TVertex, Tint));
 }
 
-/// Has the instances of the list that is being drawn. All meshes read them from here.
+/// The buffer with the instances of the list that is being drawn. All meshes read them from here.
 GLuint InstanceBuffer() {
     static const Gl::Name buffer(Gl::EKind::Buffer);
     return buffer;
@@ -187,7 +187,7 @@ void BatchDrawer::DrawOpaque() {
     std::optional<Surface> surface;
     const std::span<const DrawList::Batch> batches = m_list->Opaque;
     for (size_t i = 0; i < batches.size(); ++i) {
-        // Each call of a crowd needs other memory.
+        // In a crowd, each draw call reads other memory, so the processor fetches it ahead.
         constexpr size_t AHEAD = 4;
         if (i + 2 * AHEAD < batches.size()) __builtin_prefetch(&batches[i + 2 * AHEAD].Mesh->OnDevice);
         if (i + AHEAD < batches.size()) __builtin_prefetch(batches[i + AHEAD].Mesh->OnDevice.Value.get());

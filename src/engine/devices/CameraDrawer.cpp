@@ -69,7 +69,8 @@ void CameraDrawer::Draw(const Camera& p_camera, const Output& p_output) {
     Stage& stage = settings.Target ? m_targetStage : m_screenStage;
     const Vector2Int size = settings.Target ? area.Size : Scaled(area.Size, Quality().RenderScale);
     const bool isSampled = Quality().Samples > 1, isStaged = isSampled || size != area.Size;
-    // A preset without them must not take their memory: each loading screen hides a picture with every preset.
+    // A preset that needs no such surfaces must not keep their memory: behind a loading screen, the game draws a
+    // picture with every preset.
     isStaged ? stage.Resolved.Resize(size, 1, !isSampled) : stage.Resolved.Free();
     isSampled ? stage.Sampled.Resize(size, Quality().Samples) : stage.Sampled.Free();
     const Area drawn = isStaged ? Area{{}, size} : area;

@@ -1,4 +1,5 @@
-// The picture of one camera: shadows, what is solid, sky, what is transparent, its overlays. For engine/devices only.
+// Draws the picture of one camera: shadows, solid things, the sky, transparent things, and overlays. For engine/devices
+// only.
 #pragma once
 #include "engine/devices/BatchDrawer.h"
 
@@ -30,7 +31,7 @@ private:
     void SetLight();
     /// Gathers the scene, and draws its shadows into their map if the camera has any.
     void GatherAndDrawShadows(const Viewpoint& p_view);
-    /// Frees it when the size is 0.
+    /// Makes the shadow map, or frees it when the size is 0.
     void PrepareShadowMap(int32_t p_size);
     void SetView(const Viewpoint& p_view);
     void DrawGathered(const Viewpoint& p_view, bool p_isOverlay);

@@ -1,4 +1,4 @@
-// Handing things to other programs. Main thread only.
+// Hands things to other programs. Main thread only.
 #pragma once
 #include <filesystem>
 #include <string>

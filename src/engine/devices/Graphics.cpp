@@ -18,7 +18,7 @@ Vector2Int ScreenPixels() { return {static_cast<int32_t>(Screen::Width()), stati
 
 Output OutputOf(Texture& p_target) { return {Gl::Surface::Of(p_target).Framebuffer, p_target.Size()}; }
 
-/// Takes the place of the window when there is none.
+/// The target that takes the place of the window when there is none.
 Texture& ScreenTarget() {
     static std::shared_ptr<Texture> target;
     if (!target || target->Size() != ScreenPixels()) target = Texture::Target(ScreenPixels().X, ScreenPixels().Y);

@@ -222,7 +222,7 @@ bool SoundDevices::IsOneMissing() {
     return std::ranges::any_of(m_lines, [](const SoundLine* p_line) { return p_line->Device() == 0; });
 }
 
-/// False when there were none.
+/// False when there were no tasks.
 bool SoundDevices::RunTasks() {
     std::vector<std::function<void()>> tasks;
     {

@@ -38,7 +38,7 @@ public:
     Microphone(const Microphone&) = delete;
     Microphone& operator=(const Microphone&) = delete;
 
-    /// Missing: there is none at present. When there is one again, it opens by itself.
+    /// Missing: the machine has no microphone at present. As soon as it has one again, that opens by itself.
     enum class EState : uint8_t { Opening, Open, Missing };
     EState State() const;
     /// Appends what was recorded since the last call. Never waits. One thread at a time, any.

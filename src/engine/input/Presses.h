@@ -1,4 +1,5 @@
-// Inside the input layer: what touches the screen as the devices told it, until the touch layer's next update.
+// Keeps the presses and movements that the devices report until the touch layer's next update. For the sources of
+// engine/input/.
 #pragma once
 #include <cstdint>
 

@@ -17,7 +17,7 @@ namespace {
 
 /// Swipes are measured in lengths of the screen's shorter side, but a mouse must turn the player alike in every window.
 constexpr float MOUSE_COUNTS_PER_SHORTER_SIDE = 1600;
-/// The same on a radial menu, which grows with the window.
+/// The same measure for a finger on a radial menu, which grows with the window.
 constexpr float MENU_COUNTS_PER_SHORTER_SIDE = 720;
 constexpr float PINCH_PER_NOTCH = 1.15f;
 /// Presses would pile up while the game loads, or in a server's window, where nobody updates the touch layer.

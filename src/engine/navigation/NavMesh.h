@@ -24,7 +24,7 @@ struct NavPath {
     PooledVector<Vector3> Corners;  ///< includes start and end; a partial path ends as near to the goal as possible
 };
 
-/// Made on any thread, then used by one at a time.
+/// Any thread may make a mesh. After that, one thread at a time may use it.
 class NavMesh {
 public:
     /// Takes bytes that BuildNavMesh has made, and throws for others.

@@ -187,7 +187,7 @@ void Walk::LeaveOverlaps() {
     for (int i = 0; i < 4; ++i) {
         const auto overlap = Find({0, 0, 0}, 0, 0);
         if (!overlap) return;
-        // A pushing body may be on the other side of a character than a wall or the ground: those hold.
+        // A body may push the character against a wall or the ground, which must hold it.
         Push(overlap->Normal * (CLEARANCE - overlap->Distance));
     }
 }

@@ -55,7 +55,7 @@ void PairFinder::calculateOverlappingPairs(btDispatcher* p_dispatcher) {
         pairing.Feeler = static_cast<btDbvtProxy*>(const_cast<btBroadphaseProxy*>(feeler->getBroadphaseHandle()));
         const btDbvtVolume& box = pairing.Feeler->leaf->volume;
         m_sets[DYNAMIC_SET].collideTV(m_sets[DYNAMIC_SET].m_root, box, pairing);
-        // Two that have both been at rest for some steps were compared before.
+        // Two objects that have both been at rest for some steps were compared before.
         if (pairing.Feeler->stage != STAGECOUNT) m_sets[FIXED_SET].collideTV(m_sets[FIXED_SET].m_root, box, pairing);
     }
     // From here on, Bullet only tidies up. Each time, it puts bodies that rest into another tree, and a client that
@@ -63,7 +63,7 @@ void PairFinder::calculateOverlappingPairs(btDispatcher* p_dispatcher) {
     // of the steps.
     constexpr uint32_t PERIOD = 16;
     if (++m_steps % PERIOD != 0 && m_paircache->getNumOverlappingPairs() == 0) return;
-    // It must look at all pairs: in one that has come apart, an old contact can live on.
+    // Bullet must look at all pairs: an old contact can live on in a pair that has come apart.
     m_cid = 0;
     m_newpairs = m_paircache->getNumOverlappingPairs();
     m_deferedcollide = false;
@@ -72,7 +72,7 @@ void PairFinder::calculateOverlappingPairs(btDispatcher* p_dispatcher) {
 }
 
 void BulletWorld::StepWithoutBodies() {
-    releasePredictiveContacts();  // those of the last body, which is gone
+    releasePredictiveContacts();  // the contacts of the last body, which is gone
     performDiscreteCollisionDetection();
 }
 

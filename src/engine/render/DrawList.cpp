@@ -14,7 +14,7 @@ namespace Drovix::Engine {
 static constexpr float SMALLEST_SHARE = 0.012f;
 /// Coarser triangles may be so many pixels away from the true surface, at a detail bias of 1.
 static constexpr float UNSEEN_PIXELS = 2;
-/// People would lose their smile before the player's eyes at the preset "Low".
+/// With the bias of the preset "Low", people would lose their smile right before the player's eyes.
 static constexpr float LEAST_BIAS_OF_SIMPLE = 1.2f;
 
 Viewpoint Viewpoint::Of(const Camera& p_camera, float p_aspect) {
@@ -26,8 +26,8 @@ void DrawList::Gather(const Viewpoint& p_view, DrawList* p_shadows, const Matrix
     s_lastFrame = FrameCount();
     Begin(p_view, p_view.WorldToClip, false);
     if (p_shadows) p_shadows->Begin(p_view, p_sun, true);
-    // To ask a renderer needs much memory of it. The list is made first, so that the processor fetches what it needs
-    // of all of them at once, and doesn't wait for each.
+    // A renderer that is asked reads much of its own memory. The list of all is made first, so that the processor
+    // fetches the memory of several renderers at once, and doesn't wait for each.
     static std::vector<Renderer*> s_shown;  // keeps its memory
     s_shown.clear();
     Renderer::ForEachShown([](Renderer& p_renderer) { s_shown.push_back(&p_renderer); });
@@ -120,7 +120,8 @@ DrawList::Passage DrawList::Between(const Standpoint& p_before, const Standpoint
 /// him, doesn't change at all.
 void DrawList::Follow(Trail& p_trail, Vector3 p_place) {
     if (m_isForShadows) return;
-    // A running player's eye jumps first, and takes his things with it.
+    // This limit is higher than that of the eye: a fast player's eye must jump first, and take the player's things with
+    // it.
     const bool hasJumped = Distance(p_place, p_trail.Now) > 2 * JUMP;
     if (p_trail.Step != m_steps.Number || hasJumped) {
         const bool hasWalked = p_trail.Step == m_steps.Last && !hasJumped;
@@ -238,7 +239,7 @@ void DrawList::AddMeshes(Looks p_looks, const RenderMesh& p_mesh, std::span<cons
     }
 }
 
-/// The coarsest ones whose difference nobody sees.
+/// Returns the coarsest triangles that nobody can tell from the true surface.
 DrawList::Triangles DrawList::TrianglesFrom(const Standpoint& p_from, const SubMesh& p_part, const Sphere& p_reach,
                                             float p_scale) {
     const float unseen = (Distance(p_reach.Center, p_from.Eye) - p_reach.Radius) * p_from.UnseenError;

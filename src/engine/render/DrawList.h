@@ -96,8 +96,8 @@ public:
     /// Gives room for the corners of that many quads in the world, each clockwise. Valid until the next call.
     std::span<Vertex> AddQuads(size_t p_count, const Material& p_material, Texture* p_map, const Layering& p_layering);
     void AddCustom(ICustomDraw& p_draw, const Layering& p_layering);
-    /// All meshes and quads that this renderer adds from now on are drawn before the world. A player who stands at a
-    /// wall then sees the own hands, although they are inside of it.
+    /// All meshes and quads that this renderer adds from now on are drawn before the world. Players who stand at a
+    /// wall then see their own hands, although these are inside of it.
     void PutInFront() { m_isInFront = !m_isForShadows; }
 
     /// The frame in which the last list was gathered.

@@ -31,7 +31,7 @@ void InstancesRenderer::OnSet() {
     }
 }
 
-/// Models arrive one after the other.
+/// Models are loaded one after the other, so this is called until all of them are there.
 void InstancesRenderer::Place() {
     if (const Matrix& at = Owner().WorldMatrix(); m_placedAt != at) {
         m_placedAt = at;

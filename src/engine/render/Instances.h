@@ -4,7 +4,7 @@
 
 namespace Drovix::Engine {
 
-/// Equal things.
+/// Equal things in many places.
 struct MeshGroup {
     MeshRendererSettings Look;            ///< each instance has a tint of its own
     std::vector<MeshInstance> Instances;  ///< places in the renderer's object
@@ -54,7 +54,7 @@ private:
 
     std::vector<Kind> m_kinds;
     std::vector<Cell> m_cells;
-    bool m_isPlaced = false;  // all of them
+    bool m_isPlaced = false;  // all kinds are placed
     Matrix m_placedAt;
     Sphere m_reach;  // of all that is placed
 };

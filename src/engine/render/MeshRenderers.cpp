@@ -214,7 +214,7 @@ static void LeaveToDevice(const RenderMesh& p_mesh) {
     p_mesh.Indices = {};
 }
 
-/// In its own shape, as it is seen from near.
+/// Adds the figure in its true shape, as it is seen from near.
 void SkinnedMeshRenderer::AddWhole(DrawList& p_list, const Matrix& p_pose, float p_share,
                                    std::span<const Rows> p_bones) {
     const std::shared_ptr<const RenderMesh>& mesh = GetMesh();
@@ -231,8 +231,8 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     const RenderMesh* mesh = MeshFor(p_list, *this);
     if (!mesh) return;
     const Matrix& pose = Owner().WorldMatrix();
-    // In a crowd, half of them are out of sight, and most are too far away for eyes. To ask the bones would fetch their
-    // memory. An animation moves the mesh by some metres at most.
+    // In a crowd, half of the figures are out of sight, and most are so far away that their eyes aren't drawn. To ask
+    // the bones would fetch their memory. An animation moves the mesh by some metres at most.
     constexpr float FARTHEST_MOVE = 4;
     Sphere around = Sphere::Around(mesh->Box, pose);
     around.Radius = around.Radius * 2 + FARTHEST_MOVE;
@@ -261,7 +261,7 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     if (simple == 0) return;
     p_list.AddMesh(std::array<const Material*, 1>{m_simple.Look.get()}, SimpleOf(GetMesh()), pose, Get().Tint,
                    simple == 1 ? share : simple, bones);
-    // In a crowd, most are far away: the memory for their true shape is free until somebody comes near.
+    // In a crowd, most figures are far away: the memory for their true shape is free until somebody comes near.
     if (simple == 1 && !p_list.IsForShadows()) {
         m_shaped = {};
         m_shapedFrom.reset();

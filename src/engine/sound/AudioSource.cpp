@@ -16,7 +16,8 @@ void AudioSource::Play() {
     m_isPlaying = Clip && IsEnabled() && Owner().IsActiveInScene() && !IsHidden(Owner().Scene());
     m_lastUpdate = GameTime();
     m_lastDistance.reset();
-    // At once: a new source has its first OnLateUpdate only in the next frame, and players hear that a shot is late.
+    // The sound begins at once: a new source has its first OnLateUpdate only in the next frame, and players hear that a
+    // shot is late.
     OnLateUpdate();
 }
 

@@ -132,7 +132,7 @@ public:
     RunningTween() = default;
     RunningTween(RunningTween&& p_other) noexcept : Tween(std::exchange(static_cast<Tween&>(p_other), {})) {}
     ~RunningTween() { Kill(); }
-    /// Kills the one before.
+    /// Kills the former tween.
     RunningTween& operator=(const Tween& p_next) {
         Kill();
         Tween::operator=(p_next);
@@ -143,7 +143,7 @@ public:
     }
 };
 
-/// For the frame loop.
+/// The frame loop calls these two functions.
 void StepTweens(float p_seconds);
 void KillAllTweens();
 

@@ -16,8 +16,9 @@ static std::vector<Canvas*>& Enabled() {
 
 std::span<Canvas* const> Canvas::All() { return Enabled(); }
 
-/// Letters and buttons have the same size in millimetres on all monitors that have room for it: that of a monitor of 24
-/// inches that the reference area fills. They only shrink so far, because a television is seen from farther away.
+/// Letters and buttons are as large, in millimetres, as on a monitor of 24 inches that the reference area fills. On a
+/// smaller monitor they shrink until the area fits. On a larger one they shrink too, compared with the picture, but
+/// only so far, because a television is seen from farther away.
 static float WithSizeOfLetters(float p_fitting) {
     constexpr float UNITS_PER_INCH = 60, LEAST_SHARE = 0.7f;
     return Clamp(Screen::Dpi() / UNITS_PER_INCH, LEAST_SHARE * p_fitting, p_fitting);
@@ -51,7 +52,8 @@ void Canvas::OnAwake() { Ensure<RectTransform>(Owner()).Parts.Canvas = this; }
 void Canvas::OnSet() {
     if (Get().Mode != ECanvasMode::World) return;
     if (Owner().IsActiveInScene()) Ensure<CanvasRenderer>(Owner());
-    // A canvas counts as one of the screen until it has its settings: this undoes what that did.
+    // Until a canvas has its settings, it counts as one of the screen and gets the size of the screen. This takes the
+    // size back.
     if (auto* rect = Owner().Find<RectTransform>(); rect && rect->Drive().Corner) {
         rect->Drive() = {};
         rect->Place();

@@ -26,8 +26,8 @@ struct CanvasSettings {
 };
 FIELDS(CanvasSettings, Mode, SortingOrder, ReferenceSize, Match, PixelsPerUnit, TwoSided)
 
-/// While a canvas is disabled, nothing below it is drawn or touched. For a canvas below another canvas, only that and
-/// its order count.
+/// While a canvas is disabled, nothing below it is drawn or touched. A canvas below another one ignores
+/// all its settings but the order.
 class Canvas final : public Authored<CanvasSettings> {
 public:
     using Authored::Authored;

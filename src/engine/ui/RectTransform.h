@@ -33,7 +33,7 @@ Rect BoundsOf(const Rect& p_rect, const Matrix& p_frame);
 
 struct RectSettings {
     Vector2 AnchorMin{0, 0}, AnchorMax{1, 1};  ///< shares of the parent's rectangle
-    Vector2 Pivot{0.5f, 0.5f};                 ///< share of the own rectangle: the object is there
+    Vector2 Pivot{0.5f, 0.5f};                 ///< share of this rectangle: the object is there
     Vector2 AnchoredPosition;                  ///< of the pivot from the anchors; in a layout, from the place it gives
     Vector2 SizeDelta;                         ///< size beyond the anchors; in a layout, the wanted size unless 0
 };

@@ -31,8 +31,8 @@ struct Roster {
     uint32_t SeatId = 0;
     bool IsAdmitted = false;
     std::vector<std::string> Users;  ///< the other users, the nearest first
-    /// In the answer for the login. The service obeys a presence only with it, because it shows that the client gets
-    /// what is sent to its address. Otherwise somebody could have voices sent to a stranger.
+    /// The answer for the login has a proof. The service obeys a presence only with this proof, because it shows that
+    /// the client gets what is sent to its address. Otherwise somebody could have voices sent to a stranger.
     std::string Proof;
     std::string Time;  ///< of the service, as `SignTime` writes it; in the answer for the login, once that is proven
 };

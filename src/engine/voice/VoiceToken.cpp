@@ -71,7 +71,7 @@ std::optional<Token> Token::Parse(std::string_view p_text) {
     return Engine::FromHex(p_text.substr(0, HEX_LENGTH), token.Signature) ? std::optional(token) : std::nullopt;
 }
 
-/// It has no user, so nobody can take it for a login or a right.
+/// The signed text has no user, so nobody can take it for a login or a right.
 std::string SignTime(int64_t p_now, std::string_view p_key) {
     return Engine::ToHex(Token::Sign({.Expires = p_now}, p_key).Signature) + std::to_string(p_now);
 }

@@ -11,7 +11,7 @@ struct KeyBindingSettings {
     EKey Key = EKey::None;
     bool FollowsMouse = false;  ///< for a radial menu: while the key is held, the mouse moves its finger
     bool IsAimedAt = false;     ///< for pins: the one nearest to the middle of the screen gets the key
-    std::string Hint;  ///< may be missing. Has a label below it, and shows the key unless a touch screen is in use
+    std::string Hint;  ///< an object whose label names the key, unless a touch screen is in use; may be missing
 };
 FIELDS(KeyBindingSettings, Key, FollowsMouse, IsAimedAt, Hint)
 

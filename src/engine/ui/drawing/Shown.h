@@ -6,7 +6,7 @@
 
 namespace Drovix::Engine {
 
-/// A mask inside of a mask must not be turned against it.
+/// A mask inside of another mask must not be turned against the outer one.
 struct Clip {
     Matrix Frame;
     Rect Area;  ///< in the coordinates of Frame
