@@ -115,7 +115,7 @@ TEST(JsonOfProgram, ReadsEveryTypeThatItWrites) {
     }
 }
 
-/// A world would lose them at its next start, or its servers would no longer tell each other.
+/// A component without its mark would be lost at the next start of a world, or no longer be shared by its servers.
 TEST(TypesOfProgram, StayInBackupsAndInTheSharedState) {
     const ContextTypes &game = TypesOfProgram().Of("Game"), &world = TypesOfProgram().Of("World");
     std::set<std::string> kept;

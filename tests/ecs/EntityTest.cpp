@@ -80,7 +80,7 @@ TEST(Entity, TellsGroupsThenTheContextOfEachChange) {
         {[&] { box.Destroy(*toy); }, {"destroying - Toys_0(Size)", "left 4 Toys_0()", "removed 4 Toys_0()"}},
         {[&] { (toy = &box.Make("cat"))->Add<Size>({5}); },
          {"created - Toys_1()", "added cat Toys_1(Name)", "added 5 Toys_1(Name, Size)"}},
-        // Without its name it would match for a moment.
+        // Without its name, the toy would match the group for a moment. Nobody may hear of that.
         {[&] { box.Destroy(*toy); },
          {"destroying - Toys_1(Name, Size)", "removed cat Toys_1(Size)", "removed 5 Toys_1()"}},
     };

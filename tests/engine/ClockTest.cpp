@@ -12,7 +12,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// The pace of the game comes from it, so this test must measure real time.
+/// The pace of the game comes from this function, so its test must measure real time.
 TEST(SleepFor, IsNeverShortAndExactToAFractionOfAMillisecond) {
     constexpr double EXACT = 0.0028;
     double least = 1;

@@ -1,4 +1,4 @@
-// For tests that follow inputs to the commands that they become.
+// Helpers for tests that follow inputs to the commands that they become.
 #pragma once
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"

@@ -29,7 +29,7 @@ protected:
     }
     std::string Written(uint32_t p_tick) const { return Hex(WriteSnapshot({p_tick, 0, Data})->AsArray()); }
 
-    /// "5 Rotation, 7"
+    /// The ids of the entities, each with the names of its components, such as "5 Rotation, 7".
     static std::string Listed(std::span<const uint8_t> p_payload) {
         const std::optional<SnapshotInputMessage> message = ReadSnapshot(p_payload);
         if (!message) return "none";

@@ -1,5 +1,5 @@
 // A server, relays and clients that run the replication and nothing else, so that a test may put any component on
-// any entity without a rule of the game answering. Joined by links that may lose, double and reorder.
+// any entity without a rule of the game answering. They are joined by links that may lose, double and reorder.
 #pragma once
 #include <deque>
 #include <mutex>
@@ -89,7 +89,7 @@ public:
         Systems Running;
         uint16_t ClientId = 0;
         Node* Upstream = nullptr;
-        NetworkEntity* Connection = nullptr;  ///< the upstream's entity of this one
+        NetworkEntity* Connection = nullptr;  ///< stands for this node at its upstream
         std::shared_ptr<Link> Wire;
         std::shared_ptr<SnapshotReceiver> Receiver;
 

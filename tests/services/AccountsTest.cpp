@@ -100,7 +100,7 @@ TEST_F(Accounts, SixtyGuessesAtOnceDelayNeitherPlayersNorServersElsewhere) {
     m_anybody.Ask(SIGN_IN, right);
     const Caller bob = m_anybody.SignedIn({"bob@example.org", "right"});
     {
-        // Each guess takes so long that even a busy machine finishes the rest before the tenth.
+        // Each guess takes so long that even a busy machine ends this test before the tenth guess.
         std::string slow = HashOfPassword("right", false);
         slow.replace(slow.find("t=2,"), 4, "t=20,");
         Call call(m_services.Store());

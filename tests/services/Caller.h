@@ -48,7 +48,7 @@ public:
     std::string Token, Id;
     std::string Key;          ///< the services carry out a call only once if it comes again with the same key
     bool Compresses = false;  ///< its requests
-    Json SignIn;              ///< its reply
+    Json SignIn;              ///< the reply to its sign-in
 
 private:
     struct Channel;
@@ -68,7 +68,7 @@ protected:
         const Json reply = m_server.Ask("shop.v1.Bank/GetMany", {{"user_ids", {p_user.Id}}});
         return std::stoll(reply.at("user_money").at(p_user.Id).get<std::string>());
     }
-    /// Throws when it doesn't come.
+    /// Waits until it is so. Throws when that never happens.
     static void Await(const std::string& p_what, const std::function<bool()>& p_isSo) {
         if (!StepUntil(p_isSo, [] { std::this_thread::sleep_for(std::chrono::milliseconds(10)); }))
             throw std::runtime_error("Waited in vain for " + p_what);

@@ -128,7 +128,7 @@ TEST(FloodGuard, LeavesThisMachineAndOtherPortsAlone) {
     }
 }
 
-/// If it didn't, it would take a game server that calls all the time for one that never calls, and cut it off.
+/// Otherwise, the guard would take a game server that calls all the time for one that never calls, and cut it off.
 TEST_F(ServicesTest, TheGuardKnowsCallersByTheNamesThatGrpcGivesThem) {
     char byte;
     for (const char* address : {"127.0.0.1", "[::1]"}) {

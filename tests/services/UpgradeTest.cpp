@@ -39,7 +39,7 @@ protected:
 };
 
 TEST_F(Upgrade, LosesNothingOfVersion3) {
-    // A minute after the script was written.
+    // Sets the clock to a minute after the script was written.
     m_services.Skip(1'798'398'242s - std::chrono::duration_cast<std::chrono::seconds>(
                                          std::chrono::system_clock::now().time_since_epoch()));
     StartWith(Version3());

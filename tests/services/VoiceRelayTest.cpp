@@ -20,7 +20,7 @@ struct VoiceRelayTest : testing::Test {
                        int64_t p_expires = NOW + Voip::Rights::SECONDS, const std::string& p_channel = "radio") {
         return Token::Sign({p_user, p_channel, p_expires, p_rights}, "key");
     }
-    /// As a client does: the first presence brings the proof for the second.
+    /// The user joins as a client does: the first presence brings the proof for the second.
     void Join(const Token& p_login, const Token& p_right, int64_t p_now = NOW, Vector3 p_position = {}) {
         OwnLogin = p_login;
         for (int i = 0; i < 2; ++i) {

@@ -54,7 +54,7 @@ protected:
             for (const std::string user : change["user_ids"]) Users.insert(user);
             EXPECT_EQ(Users, Wholes->Next().value()["user_ids"].get<Ids>());
         }
-        /// After the next change.
+        /// Says whether the user may come to the server after the next change.
         bool Admits(const Caller& p_user) {
             Follow();
             return Users.contains(p_user.Id);

@@ -33,7 +33,7 @@ public:
     }
 
     std::string Address;
-    /// The request that came, once the last answer has been given.
+    /// Waits until the last answer has been given, and returns the requests that came.
     const std::vector<std::string>& Requests() {
         m_thread.join();
         return m_requests;

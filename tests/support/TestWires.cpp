@@ -26,7 +26,7 @@ public:
     void Disconnect() override { Close(EDisconnectReason::RemoteConnectionClose); }
     void Refuse() override { Close(EDisconnectReason::ConnectionRejected); }
 
-    INetworkReceiver& Receiver;  // while it is not closed
+    INetworkReceiver& Receiver;  // not to be used once this end is closed
     std::weak_ptr<End> Other;
     uint32_t RemoteAddress = 0;
     bool IsAnnounced = false;

@@ -14,12 +14,12 @@ namespace Drovix {
 
 class TestWires {
 public:
-    // For each datagram and each hop. Reliable ones only have the delay.
+    // These faults count for each datagram and each hop. Reliable datagrams only have the delay.
     double Delay = 0;     ///< seconds
-    double Jitter = 0;    ///< up to so many seconds more, so that they overtake each other
+    double Jitter = 0;    ///< datagrams take up to so many seconds longer, and so overtake each other
     double Loss = 0;      ///< from 0 to 1
     double Doubling = 0;  ///< from 0 to 1
-    /// By the id of a connection: so many seconds more each way.
+    /// Datagrams take so many seconds longer each way on the connections with these ids.
     std::map<int32_t, double> Farther;
     /// From -1 to 1: delay and jitter are larger by this share on the way to a caller, and smaller on the way from it.
     double Slant = 0;

@@ -226,7 +226,7 @@ TEST(TokenRefresher, SignsInAtOnceWhenTheTokenHasRunOutDuringASleepAndNoCallerNo
     sleep(online.AddPlayer("Ann"));
 }
 
-/// Without a token, the player gets the form.
+/// Without a token, the player gets the sign-in form.
 TEST(TokenRefresher, GivesUpWhenThePlayerHasLoggedOutBefore) {
     TestOnline online;
     Contexts& client = online.AddPlayer("Ann");

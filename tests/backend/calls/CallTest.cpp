@@ -123,7 +123,7 @@ TEST(Watcher, WaitsEverLongerForAFailingBackendAndFollowsItAgain) {
     online.Services.Fail(watch, Refusal::Unavailable);
     online.Services.Stop();
     online.Services.Start();
-    // In the first minute it tries at once, and after 1, 3, 7, 15 and 31 seconds.
+    // In the first minute, the server tries at once, and after 1, 3, 7, 15 and 31 seconds.
     online.RunTicks(60 * 30);
     EXPECT_LE(online.Services.CallsTo(watch), 1 + 6);
 

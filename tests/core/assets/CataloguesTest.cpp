@@ -28,7 +28,7 @@ TEST(Catalogues, TellWhatIsMissingOrDouble) {
 
     Catalogues catalogues;
     const auto [loaded, error] = ContentCatalogsInitializer::Load(folder, catalogues);
-    EXPECT_EQ(loaded, 2u);  // those after the broken one are left out
+    EXPECT_EQ(loaded, 2u);  // the catalogues after the broken one are left out
     EXPECT_EQ(error, "Failed to add additional catalog data: " + (folder / "broken/catalog_broken.json").string() +
                          ": Stone.Typ: is unknown to CatalogueEntry");
     EXPECT_EQ(catalogues.Find("Tree[Leaf]")->File, (folder / "a/Tree.json").string());
@@ -48,7 +48,8 @@ TEST(Content, IsCheckedInDepth) {
     TestContent::Write(folder / "layers.json", "[]");
     TestContent::Write(folder / "texts/words.csv", "Term,English\nDen.Title,Den\n");
     TestContent::Write(folder / "test/Forgotten.json", "{}");
-    const Replaced names(ContentCatalogsInitializer::LoadNames, ContentFolder(), folder);  // the check leaves them so
+    // The check leaves the names of the folder that it has checked.
+    const Replaced names(ContentCatalogsInitializer::LoadNames, ContentFolder(), folder);
     EXPECT_THAT(
         CheckContent(folder),
         ElementsAre(HasSubstr("Den.json: ClientViewPrefab.ViewRef: no catalogue has \"Cave\""),

@@ -71,7 +71,7 @@ TEST(GameUpdate, MakesUpForMissedTicksOnAServerOrAClientAlone) {
 TEST(GameUpdate, RendersExtraFramesOnlyOnAClientThatHasTimeForThem) {
     const struct {
         ETarget Target;
-        double Picture;  // how long one takes, in seconds
+        double Picture;  // seconds that it takes to draw one
         int Frames;      // in 30 ticks
     } CASES[] = {{ETarget::Client, 0.005, 60}, {ETarget::Client, 0.03, 30}, {ETarget::ClientServer, 0.005, 30}};
     for (const auto& row : CASES) {

@@ -9,7 +9,7 @@ namespace Drovix {
 
 TEST(Turns, TheNearestComeFirstAndNobodyWaitsInAnEmptyLine) {
     Turns turns(60);
-    std::map<int, int> frames;  // by distance: how long each has waited
+    std::map<int, int> frames;  // by distance: the frame in which each had its turn
     std::vector<int> waiting{9, 3, 7, 1, 8, 2, 6, 4, 5};
     for (int frame = 0; !waiting.empty() && frame < 20; ++frame) {
         Engine::RunFrame(1 / 30.0);
@@ -26,7 +26,7 @@ TEST(Turns, TheNearestComeFirstAndNobodyWaitsInAnEmptyLine) {
 }
 
 TEST(Turns, SystemsGetAsManyAsViews) {
-    // How often it is asked in a frame, and how many frames there are for each time that it is asked.
+    // Some systems ask several times in a frame, others only once in several frames.
     for (const auto& [times, frames] : {std::pair(1, 1), {3, 1}, {2, 5}}) {
         Turns turns(90);
         std::vector<char> waiting(40);

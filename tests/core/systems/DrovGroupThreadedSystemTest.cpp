@@ -50,7 +50,7 @@ protected:
     }
 
     std::latch m_mayEnd{1};
-    const TypeTable& m_types = TypesOfProgram();  // first: a role is made from them
+    const TypeTable& m_types = TypesOfProgram();  // comes first, since a role is made from these types
     Contexts m_role{ETarget::Server, nullptr};
 };
 

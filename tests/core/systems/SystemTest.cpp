@@ -51,7 +51,7 @@ struct Late : DelayedInitSystem {
     int m_asked = 0;
 };
 
-/// The tick as a controller for tests.
+/// A controller that asks for a replay of the ticks since 115, until one has ended.
 struct Replay final : IReconciliationController {
     bool ShouldReconcile() const override { return Applied; }
     uint32_t ReconciliationStartTick() const override { return 115; }
@@ -65,7 +65,7 @@ struct Replay final : IReconciliationController {
 class SystemTest : public Engine::TestScene {
 protected:
     SystemTest() { s_steps.clear(); }
-    const TypeTable& Types = TypesOfProgram();  // first: a role is made from them
+    const TypeTable& Types = TypesOfProgram();  // comes first, since a role is made from these types
     Contexts Role{ETarget::Client, nullptr};
 };
 

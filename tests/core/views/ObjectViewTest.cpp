@@ -97,7 +97,7 @@ TEST_F(ObjectViewTest, ShowsNothingAfterItsEnd) {
     };
     Engine::LetRun(end());
     Match.RunTicks(1);
-    Role.game.Destroy(entity);  // tells who shows it
+    Role.game.Destroy(entity);  // this tells all views that show the entity
 }
 
 class BusyView final : public ObjectView<GameEntity> {

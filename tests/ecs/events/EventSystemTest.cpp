@@ -29,7 +29,7 @@ public:
 private:
     void Write(const std::string& p_text) {
         m_log += m_name + p_text + " ";
-        const std::function<void()> then = Then;  // it may set the next one
+        const std::function<void()> then = Then;  // the function may replace itself
         then();
     }
     void OnChanged(GameEntity&, const Parent& p_parent) override { Write(":parent=" + std::to_string(p_parent.Id)); }
@@ -143,7 +143,7 @@ TEST_F(EventSystems, LetListenersChangeAnything) {
         m_first.Then = [] {};
         m_entity.Replace<Parent>({2});               // the second listener still hears of 1
         m_entity.Add<Timer>({.StartTick = 9});       // its event comes later in the same run
-        RemoveListener<Parent>(m_entity, m_second);  // called once more
+        RemoveListener<Parent>(m_entity, m_second);  // the second listener is called once more
     };
     EXPECT_EQ(Run(), "1:parent=1 2:parent=1 2:timer=9 ");
     EXPECT_EQ(Run(), "1:parent=2 ");

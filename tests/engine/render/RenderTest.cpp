@@ -163,7 +163,7 @@ TEST_F(Render, ThingsGoOverToOtherTrianglesInStepsThatNobodySees) {
     // Another preset changes all of them at once.
     gatherAt(distance);
     const float usual = Quality().DetailBias;
-    const Replaced detail(Quality().DetailBias, usual);  // for a test that ends inside the loop
+    const Replaced detail(Quality().DetailBias, usual);  // in case the test ends inside the loop
     for (const float bias : {100.f, usual}) {
         const DrawList::Triangles before = list.Opaque[0].Triangles;
         Quality().DetailBias = bias;

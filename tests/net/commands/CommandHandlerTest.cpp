@@ -107,7 +107,7 @@ TEST_F(CommandHandlerTest, AClientThatSendsNonsenseWithoutEndFillsNoLog) {
             CreateCommand<DebugLog>(server, {std::to_string(client * 1000 + i), static_cast<uint16_t>(i % 2)})
                 .Add<Commands::NetworkCommandSource>({client});
     Run<Complainer>(server);
-    Match.RunTicks(4);  // a few exceptions a frame
+    Match.RunTicks(4);  // only a few exceptions are logged in each frame
     for (const std::string kind : {"Unknown: ", "Failed on "})
         EXPECT_EQ(
             std::ranges::count_if(Match.Log.Lines(),

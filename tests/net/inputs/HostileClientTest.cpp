@@ -85,7 +85,7 @@ private:
 TEST(HostileClient, GetsNothingAndHarmsNobody) {
     TestFight fight({"occult", "fixers", "occult"});
     TestMatch& match = fight.Match;
-    // Out of reach of every weapon.
+    // The victims stand out of reach of every weapon.
     for (const int victim : {1, 2}) fight.Place(victim, {300.f * static_cast<float>(victim), 0, 500});
     const auto victims = [&] {
         return Serialization::ContextUtils::Serialize(fight.OnServer(1), false) +
@@ -111,7 +111,7 @@ TEST(HostileClient, GetsNothingAndHarmsNobody) {
                                  .SourceId = victimId,
                                  .DataKey = key};
         server.Send(PacketMode::Unreliable, InputPacket(header, mischief.Make(*AllTypes().FindKey(key))));
-        // Otherwise, it would soon lose its connection.
+        // Otherwise, the attacker would soon lose its connection.
         match.Server().State<NetworkPeerResolver>().TryResolveClient(match.ClientId())->Inputs = {};
         if (i % 25 == 0) match.RunTicks(1);
     }

@@ -35,9 +35,9 @@ TEST(InputContract, IsAskedForWhoSendsHowMuchAndHowOften) {
         ESender Sender;
         uint16_t Key;
         size_t Bytes;
-        std::vector<int> Ticks;  ///< after TICK, one for each input
-        const char* Refusal;     ///< of the last one; the others pass
-        uint8_t Byte = 0xc0;     ///< of the body: nil
+        std::vector<int> Ticks;  ///< for each input, how many ticks after TICK it is meant
+        const char* Refusal;     ///< of the last input, since the others pass
+        uint8_t Byte = 0xc0;     ///< fills the body, and means nil
     };
     const std::vector<Case> cases = {
         {"a stranger logs in", Stranger, LOGIN, 1, {0}, "Login cannot be read", BROKEN},
@@ -97,7 +97,7 @@ TEST(InputContract, LimitsTheMemoryOfWhatWaits) {
     send(2);
 }
 
-/// A value whose numbers take as many bytes as they can. False for what has no largest one.
+/// Sets all numbers of the value to those that take the most bytes. False for a type that has no largest value.
 bool Fill(const TypeInfo& p_type, void* p_value) {
     using enum TypeInfo::EKind;
     if (p_type.Kind == Struct)

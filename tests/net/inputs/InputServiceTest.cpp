@@ -262,7 +262,7 @@ TEST_F(InputServiceTest, KeepsWhatMustArriveUntilTheSameServerIsBack) {
     EXPECT_EQ(Wire->Sent.size(), 1u);
 
     buyWithoutServer(1);
-    Service.Clear();  // as for another server
+    Service.Clear();  // as before a call to another server
     Service.SendKept();
     Bare.RunTick(++tick);
     EXPECT_EQ(Wire->Sent.size(), 1u);

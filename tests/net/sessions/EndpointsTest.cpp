@@ -138,7 +138,7 @@ TEST(Endpoints, TheAddressOfTheOptionsStandsForTheHubOnly) {
     }
 }
 
-/// In the order in which the client's calls ended, for this reason.
+/// The protocols of the client's calls that ended for this reason, in the order in which they ended.
 std::string ProtocolsThatEndedBy(const char* p_reason, const TestMatch& p_match) {
     std::string protocols;
     for (const Engine::LogLine& line : p_match.Log.Lines())
@@ -189,7 +189,7 @@ TEST(Endpoints, TheInputsForOneServerNeverReachTheNext) {
     match.RunTicks(20);
     match.Disconnect();
     match.RunTicks(80);
-    // A second server, with a younger clock.
+    // The second server has a younger clock.
     match.Add(Server).State<NetworkSetup>().Port = 2001;
     CreateInput<Controls::Jump>(match.Client());
     ASSERT_TRUE(match.RunUntil([&] { return CallOf(match.Client()) == "localhost:2001"; }));

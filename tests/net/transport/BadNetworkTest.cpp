@@ -71,7 +71,7 @@ TEST(BadNetwork, LetsEveryReliableMessageThroughOnceAndInOrder) {
         for (const TestEndpoint* endpoint : {&traffic.Server, &traffic.Caller}) {
             EXPECT_EQ(Traffic::Received(*endpoint, Traffic::RELIABLE), sent);
             const size_t unreliable = Traffic::Received(*endpoint, Traffic::UNRELIABLE).size();
-            // A gap may take all of the last one's.
+            // The network with gaps, which is the last one, may lose all of them.
             if (&traffic != &all.back()) {
                 EXPECT_GT(unreliable, sent.size() / 2);
             }

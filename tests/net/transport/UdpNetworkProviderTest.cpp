@@ -48,7 +48,7 @@ public:
         sendto(m_host->socket, bytes.data(), bytes.size(), 0, reinterpret_cast<const sockaddr*>(&m_server),
                sizeof(m_server));
     }
-    /// How its datagrams begin.
+    /// The bytes with which its datagrams begin.
     BytesBuffer Header(uint32_t p_connectionNumber, bool p_hasTime = false) const {
         BytesBuffer bytes(200);
         bytes.WriteUshort(Connection->outgoingPeerID |
@@ -81,7 +81,7 @@ protected:
         const size_t before = Server.Plugin->Peers.size();
         ASSERT_TRUE(Until({&Server}, [&] { return p_stranger.IsConnected(); }));
         ASSERT_TRUE(Until({&Server}, [&] {
-            (void)p_stranger.IsConnected();  // this is when it answers
+            (void)p_stranger.IsConnected();  // the stranger answers during this call
             return Server.Plugin->Peers.size() > before;
         }));
     }
@@ -256,7 +256,7 @@ TEST_F(UdpNetworkProviderTest, ThrowsOutWhoCannotFollow) {
     for (int i = 0; i < 3; ++i) peer->Send(PacketMode::Reliable, message);
     bool isConnected = true;
     EXPECT_TRUE(Until({&Server}, [&] {
-        isConnected = slow.IsConnected();  // this is when it receives
+        isConnected = slow.IsConnected();  // the player receives during this call
         return slow.Received > SIZE;
     }));
     EXPECT_TRUE(isConnected) << "so much may wait";
@@ -330,10 +330,10 @@ TEST_F(UdpNetworkProviderTest, BelievesNobodyWhoOnlyKnowsThePlayersAddress) {
         player.Send(bytes);
     };
     const uint32_t number = player.Connection->connectID;
-    // These are also more than a player may send.
+    // These datagrams are also more than a player may send.
     for (uint32_t wrong = 0; wrong < 10'000; ++wrong) {
         sayGoodbye(wrong == number ? 0 : wrong);
-        if (wrong % 100 == 0) (void)player.IsConnected();  // otherwise a slow machine would take it for silent
+        if (wrong % 100 == 0) (void)player.IsConnected();  // otherwise a slow server would take the player for silent
     }
     EXPECT_FALSE(Until(
         {&Server}, [&] { return Server.Plugin->Closed > 0; }, 0.5));
@@ -341,7 +341,7 @@ TEST_F(UdpNetworkProviderTest, BelievesNobodyWhoOnlyKnowsThePlayersAddress) {
     EXPECT_TRUE(Until({&Server}, [&] { return Server.Plugin->Closed == 1; }));
 }
 
-// The same holds for a player who was let in and then sends what our program never sends.
+// A player who was let in may send what our program never sends, and must not harm the others.
 TEST_F(UdpNetworkProviderTest, SurvivesItsPlayers) {
     const Stranger cheater(Port, EClientType::Client);
     ASSERT_NO_FATAL_FAILURE(LetIn(cheater));

@@ -42,7 +42,7 @@ protected:
         return answer;
     }
 
-    const TypeTable& m_types = TypesOfProgram();  // first: a role is made from them
+    const TypeTable& m_types = TypesOfProgram();  // comes first, since a role is made from these types
     Contexts m_role{ETarget::Server, nullptr};
     HttpServer& m_server = Engine::Object::Create("Server").Add<HttpServer>(m_role, 0);
 };

@@ -34,7 +34,7 @@ public:
         return m_all;
     }
 
-    int LifeSigns = 0;  ///< until the last call
+    int LifeSigns = 0;  ///< which All has read
 
 private:
     const std::string m_name = "@marrowvale-test-" + std::to_string(getpid());  // no file: its path could be too long
