@@ -1,4 +1,5 @@
 // The row of each input says who may send it, and is asked before anything of the input is read.
+#include "app/Types.h"
 #include "core/types/TypeTable.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/body/PlayerController.h"
@@ -112,7 +113,7 @@ bool Fill(const TypeInfo& p_type, void* p_value) {
 
 TEST(InputContract, LeavesRoomForEveryNumber) {
     int count = 0;
-    for (const TypeRecord& type : AllTypes().All()) {
+    for (const TypeRecord& type : TypesOfProgram().All()) {
         if (!Overlap(type.Input.From, ESender::AnyClient)) continue;
         const AnyComponent value = type.New();
         if (!Fill(type.Info, const_cast<void*>(type.ValueOf(value)))) continue;

@@ -1,6 +1,7 @@
 #include <limits>
 #include <thread>
 
+#include "app/Types.h"
 #include "core/base/Format.h"
 #include "core/types/TypeTable.h"
 #include "data/body/PlayerController.h"
@@ -292,7 +293,7 @@ TEST_F(InputServiceTest, RefusesAtTheDoor) {
 }
 
 TEST(Inputs, CanAllBecomeACommand) {
-    for (const TypeRecord& type : AllTypes().All())
+    for (const TypeRecord& type : TypesOfProgram().All())
         EXPECT_TRUE(!type.Input.IsInput() || type.Key == DATA_KEY<PlayerMovements> ||
                     type.Row.Commands.Number != NO_NUMBER)
             << type.Class;
