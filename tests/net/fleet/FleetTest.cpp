@@ -7,6 +7,7 @@
 #include "data/world/Users.h"
 #include "engine/Provided.h"
 #include "tests/TestMatch.h"
+#include "tests/support/Patience.h"
 
 namespace Drovix::Networking::Infra {
 namespace {
@@ -33,12 +34,11 @@ public:
 
     /// Runs the match until that call has come so often.
     bool Hears(TestMatch& p_match, const std::string& p_call, int p_times = 1) {
-        return p_match.RunUntil(
-            [&] {
-                std::this_thread::sleep_for(std::chrono::milliseconds(1));
-                return Count(p_call) >= p_times;
-            },
-            10'000);
+        return StepUntil([&] { return Count(p_call) >= p_times; },
+                         [&] {
+                             std::this_thread::sleep_for(std::chrono::milliseconds(1));
+                             p_match.RunTicks(1);
+                         });
     }
     int64_t Count(const std::string& p_call) {
         const std::lock_guard lock(m_mutex);

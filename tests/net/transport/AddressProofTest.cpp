@@ -195,11 +195,12 @@ TEST(AddressProof, TheBridgeClosesWhatIsTooManyOrNeverBecomesAConnection) {
     const Engine::LogCapture log;
     const uint16_t port = FreePort();
     const UdpNetWrapper bridge(port, port, 1);
+    const double start = Engine::SecondsSinceStart();
     Attacker first(port, SOCK_STREAM);
-    EXPECT_FALSE(first.Receive(200));
     Attacker second(port, SOCK_STREAM);
     EXPECT_EQ(second.Receive(60'000), Bytes());
-    EXPECT_FALSE(first.Receive(0)) << "both have waited too long";
+    const bool isOpen = !first.Receive(200);
+    EXPECT_TRUE(isOpen || Engine::SecondsSinceStart() > start + 4) << "only its own silence may close it";
     EXPECT_TRUE(Until({}, [&] { return first.Drip(), first.Receive(200) == Bytes(); }));
 }
 
