@@ -179,11 +179,10 @@ TEST_F(KeyStoreTest, WindowsThatStartTogetherAgreeOnTheKey) {
         EXPECT_EQ(read(start[0], &none, 1), 0) << "until all are there";
         const Replaced device(DeviceFolders::Current, foldersOf(i));
         KeyChain::SetString("Window", std::to_string(i));
-        _exit(0);
+        _exit(HasFailure());
     }
     close(start[1]);
-    while (wait(nullptr) > 0) {
-    }
+    for (int status = 0; wait(&status) > 0;) EXPECT_EQ(status, 0);
     close(start[0]);
     for (int i = 0; i < WINDOWS; ++i) {
         const Replaced device(DeviceFolders::Current, foldersOf(i));
