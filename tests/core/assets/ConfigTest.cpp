@@ -12,7 +12,7 @@ using Networking::NetworkConfigComponent;
 
 TEST(Configs, AreTheSameInstanceForEveryRole) {
     TestMatch match({ETarget::Server, ETarget::Client}, TestMatch::ConfigsWithRealm());
-    ASSERT_EQ(match.Server().config.Count(), 51u);
+    ASSERT_EQ(match.Server().config.Count(), TestMatch::ConfigsWithRealm().size());
     const auto* loaded = RuntimeConfigCollection::Get<NetworkConfigComponent>();
     ASSERT_TRUE(loaded);
     EXPECT_EQ(&match.Server().config.Unique<NetworkConfigComponent>(), loaded);
