@@ -26,7 +26,7 @@ static Input RandomInput(std::mt19937& p_random) {
     return bytes;
 }
 
-/// A few bytes changed, taken out or put in.
+/// The input with a few bytes changed, taken out or put in.
 static Input Changed(Input p_bytes, std::mt19937& p_random) {
     for (size_t change = 0; change <= p_random() % 4; ++change) {
         const auto at = p_bytes.begin() + p_random() % (p_bytes.size() + 1);

@@ -1,4 +1,4 @@
-// crowd: what a server does under so many players. The last line is JSON; the figures count from soon after all are in.
+// crowd: measures a server with many players. The last line is JSON. Its figures begin soon after all players are in.
 #include <unistd.h>
 
 #include <csignal>
@@ -29,8 +29,8 @@ constexpr const char* USAGE =
     "crowd --players N --seconds S [--match] [--network wifi|4g|4g-poor|worst] [--snapshot-frequency TICKS]\n"
     "      [--deltas] [--allocations] [--flood KIND,KIND|all]\n"
     "  --flood   attacks the server in these ways, one after the other. It fails when the match or a new player "
-    "suffers;\n"
-    "            times count from 10 seconds on, because shorter ones say little\n"
+    "suffers.\n"
+    "            With less than 10 seconds it doesn't judge times, because they say little then\n"
     "  --deltas  lists how many bytes of a snapshot each component takes\n"
     "  --allocations  lists who takes memory from the heap on the server's main thread\n";
 constexpr double TICK_SECONDS = 1.0 / 30;
@@ -41,7 +41,7 @@ volatile std::sig_atomic_t s_isAskedToEnd = 0;
 struct Options {
     int Players = 0;
     int Seconds = 0;
-    bool IsMatch = false;  ///< they run and shoot in a match instead of walking in the hub
+    bool IsMatch = false;  ///< the players run and shoot in a match instead of walking in the hub
     const NetworkProfile* Network = nullptr;
     int SnapshotFrequency = 0;  ///< 0: the game's
     std::vector<const FloodKind*> Floods;
@@ -122,7 +122,7 @@ public:
         for (int second = 0; second < SECONDS_UNTIL_SETTLED; ++second) PlayASecond("settling");
     }
 
-    /// Gives the last line of the output.
+    /// Returns the last line of the output.
     std::string Measure() {
         for (ThinClient& client : m_clients) {
             client.TakeTraffic();
@@ -172,7 +172,7 @@ public:
                       deltas.empty() ? 0 : MathExtension::GetPercentile(deltas, 0.95f));
     }
 
-    /// Attacks in each of the ways.
+    /// Attacks the server in each way that was asked for. False when it has suffered.
     bool WithstandsAll() {
         if (m_options.Floods.empty()) return true;
         std::puts("A tick around and during each attack, in ms. CPU is that of the main thread alone.");
@@ -203,7 +203,7 @@ public:
         return seconds < mostSeconds;
     }
 
-    /// There may be more: on a busy machine, the last newcomer leaves late.
+    /// There may be more players than asked for: on a busy machine, the last newcomer leaves late.
     bool AreAllIn() const { return m_last.PlayersIn >= m_options.Players; }
 
 private:
@@ -242,7 +242,7 @@ private:
                                       address);
     }
 
-    /// With a newcomer, as during an attack: his arrival alone makes some ticks longer.
+    /// Plays without an attack, but with a newcomer, as during an attack: the arrival alone makes some ticks longer.
     Ticks PlayQuietly(bool p_comesToRelay) {
         TakeTicks();
         AddNewcomer(p_comesToRelay);
@@ -251,7 +251,7 @@ private:
         return TakeTicks();
     }
 
-    /// Prints a line about that attack.
+    /// Attacks in that way, and prints a line about it. False when the server has suffered.
     bool Withstands(const FloodKind& p_kind) {
         const double mostSecondsToComeIn = Patience(30);
         constexpr double MOST_MEGABYTES = 20, USUAL_SECONDS_TO_COME_IN = 3, MOST_TIMES = 1.2;
@@ -317,7 +317,7 @@ private:
         return areServed;
     }
 
-    /// Without newcomers and attackers.
+    /// How often the players have called the server. Newcomers and attackers don't count.
     int CallsOfPlayers() const {
         int calls = 0;
         for (const ThinClient& client : m_clients | std::views::take(m_options.Players)) calls += client.Calls();
@@ -363,7 +363,7 @@ private:
     std::unique_ptr<Flood> m_flood;
     Ticks m_quiet;                                 ///< since the last attack
     std::pair<float, std::string_view> m_slowest;  ///< how many times as long a tick took, and during which attack
-    /// how many times as long a tick takes only because the attacker works on the same machine
+    /// How many times as long a tick takes only because the attacker works on the same machine.
     float m_timesByMachine = 1;
     int m_accounts = 0;
     double m_nextTick = 0;

@@ -1,6 +1,6 @@
-// endure: whether the game holds on while its players have a hard time. Test bots play on, through networks as bad as
-// those of phones, from changing addresses, or for match after match. Each run ends with a line of JSON, and fails when
-// something is not as a player must find it.
+// endure: checks whether the game holds on while its players have a hard time. Test bots play on, through networks as
+// bad as those of phones, from changing addresses, or for match after match. Each run ends with a line of JSON, and
+// fails when something is not as a player must find it.
 #include <cstdio>
 #include <fstream>
 
@@ -19,12 +19,14 @@ using namespace Networking;
 namespace fs = std::filesystem;
 
 constexpr const char* USAGE =
-    "endure network PROFILE  plays through a bad network, then calms it: every client must have the server's state\n"
-    "endure moves            players get other addresses, then are away: they must be back in their bodies in time\n"
+    "endure network PROFILE  plays through a bad network. When it is calm again, every client must have the server's\n"
+    "                        state\n"
+    "endure moves            players get other addresses, then lose the network: each must be back in time, and have\n"
+    "                        the same body\n"
     "endure matches          match after match, with players who come and go: the server may not grow\n"
     "  --seconds S           of the bad network, the absence or the matches (30)\n"
     "  --players N           (4)\n"
-    "  --busy                the machine is: takes its time, and whoever loses the connection may come back\n"
+    "  --busy                the machine has other work: players get more time, and may lose their connection\n"
     "PROFILE is one of:";
 
 struct Options {
@@ -133,7 +135,7 @@ private:
         const double time = SecondsSinceStart();
         if (p_player.Came == 0) p_player.Came = p_player.ClockRight = time;
         const double now = m_server.Tick + (p_report.Time - m_server.Time) * TICKS_PER_SECOND;
-        // Later on, only a process that the machine has no time for is wrong for a moment.
+        // Later on, a clock is wrong for a moment only when the machine has no time for its process.
         if (p_player.IsClockSettled) return;
         if (std::abs(p_report.Tick - now) > TOLERANCE) p_player.ClockRight = time;
         p_player.IsClockSettled = time > p_player.ClockRight + 1;
@@ -250,7 +252,7 @@ void MoveAndComeBack(const Options& p_options, const fs::path& p_folder) {
                 afterMove, p_options.Seconds, afterAbsence);
 }
 
-/// The first two stay, so that no match ends for lack of players.
+/// The first two players stay, so that no match ends for lack of players.
 void ComeAndGo(BotWorld& p_world, std::vector<double>& p_next) {
     constexpr float SHORTEST_VISIT = 60, LONGEST_VISIT = 400, LONGEST_PAUSE = 20;
     for (size_t player = 2; player < p_next.size(); ++player) {
@@ -272,7 +274,7 @@ void PlayMatches(const Options& p_options, const fs::path& p_folder) {
     BotWorld world({.Players = p_options.Players, .Fill = 14}, p_folder);
     world.Start();
     std::vector<double> next(p_options.Players, SecondsSinceStart() + 120);
-    std::vector<Size> sizes;  // before each match, when nothing is left of the one before but what stays
+    std::vector<Size> sizes;  // of the server before each match, when it has removed all things of the last one
     bool isInMatch = false;
     for (const double end = SecondsSinceStart() + p_options.Seconds; SecondsSinceStart() < end; RunFor(0.1)) {
         ComeAndGo(world, next);

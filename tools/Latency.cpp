@@ -1,6 +1,6 @@
-// latency: what a player waits for, and what a crowd costs the one who looks at it. A real client plays with the
-// program's own loop. The driver's drawing calls do nothing, so that a picture costs what it costs on a computer with a
-// graphics card.
+// latency: measures how long a player waits for the game, and how much work a crowd is for a client that looks at it. A
+// real client plays with the program's own loop. The driver's drawing calls do nothing, so that a picture costs what it
+// costs on a computer with a graphics card.
 #include <SDL2/SDL.h>
 #include <dlfcn.h>
 #include <epoxy/gl.h>

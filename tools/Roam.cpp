@@ -93,7 +93,8 @@ private:
     std::vector<float> m_floors;
 };
 
-/// Hears whom a teleport takes elsewhere: also the game frees players who are stuck. That is no way through a wall.
+/// Notes the players whom a teleport takes elsewhere, since that is no way through a wall. The game itself teleports
+/// players who are stuck.
 class TeleportListener final : AChangeListener {
 public:
     explicit TeleportListener(Contexts& p_server) { Listen(p_server.commands); }
@@ -139,7 +140,7 @@ private:
     static constexpr size_t PLAYERS = 24, ROBOTS = 24;
     static constexpr Vector3 PARKED{0, -10000, 0};
     static constexpr float HEART = 0.4f;  // the capsule's lowest part has its centre there, in every pose
-    static constexpr Vector2 BRIDGES[] = {{160, 160}, {240, 80}, {80, 240}};  // only who crouches fits below them
+    static constexpr Vector2 BRIDGES[] = {{160, 160}, {240, 80}, {80, 240}};  // only a player who crouches fits below
 
     struct Roamer {
         Vector2 Stick;
@@ -327,7 +328,7 @@ private:
     Dice m_dice;
     int m_tick = 0, m_found = 0;
     std::map<uint32_t, Roamer> m_players;
-    std::map<uint32_t, uint32_t> m_robots;  // and whom each follows
+    std::map<uint32_t, uint32_t> m_robots;  // by id; the value is the player whom the robot follows
 };
 
 }

@@ -1,6 +1,6 @@
-// years: whether a world lives for years. `build/years 1000` starts a server 1000 times with the same backup. Most
-// times the server is killed at a random moment, while it saves without a pause. In between it ends by itself, its disk
-// is full, or it finds a backup of another version of the game. Each time the backup must be whole, and have every
+// years: checks whether a world lives for years. `build/years 1000` starts a server 1000 times with the same backup.
+// Most times the server is killed at a random moment, while it saves without a pause. In between it ends by itself, its
+// disk is full, or it finds a backup of another version of the game. Each time the backup must be whole, and have every
 // player, team and landmark of the one before. The last line is JSON.
 #include <signal.h>
 #include <sys/prctl.h>

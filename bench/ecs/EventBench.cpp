@@ -1,4 +1,4 @@
-// Time of a change that others follow, and of change events in a tick in which nothing changed.
+// Measures a change that an index and a listener follow, and the change events of a tick in which nothing has changed.
 #include <benchmark/benchmark.h>
 
 #include "app/Types.h"

@@ -1,4 +1,4 @@
-// A realm with 5,000 things: what their movement and the queries of one tick cost.
+// Measures what movement and queries cost in one tick of a realm with 5,000 things.
 #include <benchmark/benchmark.h>
 
 #include <cmath>

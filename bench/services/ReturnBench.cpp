@@ -144,7 +144,7 @@ double SecondsUntilAllAreIn(std::list<Player>& p_players) {
     return std::chrono::duration<double>(Clock::now() - start).count();
 }
 
-/// A tenth signs in with the password, whose hash is as slow as that of a real account.
+/// A tenth of the players sign in with the password, whose hash is as slow as that of a real account.
 void AllPlayersComeBack(benchmark::State& p_state) {
     const Engine::LogCapture log;
     TestServices services;

@@ -20,7 +20,7 @@ void RequireUser(Call& p_call, const std::string& p_id);
 void RequireNoServer(Call& p_call, const std::string& p_user, const char* p_measure);
 /// The account that opens with that address, or a Refusal.
 std::string UserWithEmail(Call& p_call, const std::string& p_email);
-/// Grows with the user's level. -1 for nobody.
+/// A number that grows with the user's level. -1 when there is no such user.
 int RankOf(Call& p_call, const std::string& p_id);
 
 /// The sender of this request of a method with EAccess::Password.

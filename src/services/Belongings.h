@@ -8,7 +8,7 @@
 
 namespace Drovix::Services {
 
-/// Both return the new balance.
+/// Both functions return the new balance.
 int64_t Credit(Call& p_call, const std::string& p_user, uint64_t p_amount);
 int64_t Debit(Call& p_call, const std::string& p_user, uint64_t p_amount);
 

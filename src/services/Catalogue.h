@@ -164,7 +164,7 @@ std::vector<std::string> ProblemsOf(const Catalogue& p_catalogue);
 /// The minutes since midnight; -1 when the text is no "HH:MM".
 int MinuteOfDay(std::string_view p_time);
 
-/// Null when the list has none.
+/// Null when the list has no item with that id.
 template <class T>
 const T* FindById(const std::vector<T>& p_list, std::string_view p_id) {
     for (const T& item : p_list) {

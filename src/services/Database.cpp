@@ -68,7 +68,7 @@ constexpr const char* VERSIONS[] = {R"(
     CREATE INDEX familiar_places_by_age ON familiar_places (seen);
     CREATE TABLE lifted_bans (user TEXT PRIMARY KEY);
 )",
-                                    // They were hashed without a key, so their addresses could be guessed. A place
+                                    // Places were hashed without a key, so their addresses could be guessed. A place
                                     // becomes familiar again with the next sign-in.
                                     "DELETE FROM familiar_places;",
                                     "CREATE INDEX users_by_name ON users (name COLLATE NOCASE);",

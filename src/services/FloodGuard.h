@@ -43,7 +43,7 @@ private:
     std::map<std::string, size_t> m_connections;  ///< by place
     size_t m_allConnections = 0;
     std::map<std::string, int> m_refusals;              ///< by peer, of those who have called since the last look
-    std::map<std::string, uint64_t> m_bytesAtLastCall;  ///< by peer: what it had sent until then
+    std::map<std::string, uint64_t> m_bytesAtLastCall;  ///< by peer: how many it had sent until then
 };
 
 }

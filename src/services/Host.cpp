@@ -101,12 +101,13 @@ public:
         return false;
     }
 
-    /// True when the caller's place doesn't read its replies. Another one could fill the memory.
+    /// True when the caller's place doesn't read its replies. One more reply could fill the memory.
     bool IsPlaceFull() const { return m_ofPlace->UnreadBytes > OpenCalls::MOST_BYTES; }
 
 private:
     static constexpr size_t MOST_WAITING_BYTES = 64 << 20;
-    /// Hundreds of these may wait until they are served. For a larger one, the place has one turn less until then.
+    /// Hundreds of requests of this size may wait until they are served. As long as a larger one waits, its place has
+    /// one turn less.
     static constexpr size_t SMALL_REQUEST = 4 << 10;
 
     bool Receive() {
@@ -191,7 +192,7 @@ private:
     grpc::ByteBuffer m_request, m_written;
     std::mutex m_mutex;
     std::deque<std::string> m_waiting;
-    size_t m_waitingBytes = 0, m_writtenBytes = 0;  ///< all that aren't sent yet, and those that gRPC has of them
+    size_t m_waitingBytes = 0, m_writtenBytes = 0;  ///< of all messages that aren't sent yet; of the one that gRPC has
     std::optional<grpc::Status> m_status;
     bool m_hasTurn = false;  ///< of its place, to send the request
     bool m_hasRequest = false;
@@ -276,7 +277,7 @@ public:
 
 private:
     static constexpr size_t LONGEST_SIGN_IN = 4096;
-    static constexpr size_t MOST_MEMORY = 1 << 30;  ///< of what is sent and received
+    static constexpr size_t MOST_MEMORY = 1 << 30;  ///< for all that is sent and received
 
     void Listen() {
         grpc::ServerBuilder builder;
@@ -285,7 +286,8 @@ private:
         // A client that calls again connects again.
         builder.AddChannelArgument(GRPC_ARG_MAX_CONNECTION_IDLE_MS, 5 * 60'000);
         builder.AddChannelArgument(GRPC_ARG_SERVER_HANDSHAKE_TIMEOUT_MS, 20'000);
-        // A place may have half as many. Without this, gRPC would take any number before we can refuse them.
+        // A place may have half as many open calls. Without this limit, gRPC would take any number of calls before we
+        // can refuse them.
         builder.AddChannelArgument(GRPC_ARG_MAX_CONCURRENT_STREAMS, 2 * OpenCalls::MOST);
         // Otherwise, gRPC would take more and more of a request before the place has its turn.
         builder.AddChannelArgument(GRPC_ARG_HTTP2_BDP_PROBE, 0);

@@ -78,7 +78,7 @@ std::pair<std::string, uint16_t> HostAndPort(const std::string& p_option, const 
     return {p_value.substr(0, colon), port};
 }
 
-/// None when the command line cannot be understood.
+/// Returns nothing when the command line cannot be understood.
 std::optional<CommandLine> Parse(const std::vector<std::string>& p_arguments) {
     CommandLine line;
     const std::map<std::string, std::function<void(const std::string&)>> options = {

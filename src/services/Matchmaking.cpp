@@ -15,11 +15,12 @@ using enum EStatus;
 namespace V1 = ::world::v1;
 
 constexpr const char* LINE = "waiting line";
-/// The game server keeps the player of a lost connection for as long.
+/// A game server keeps a player who has lost the connection for the same time.
 constexpr int64_t LONGEST_ABSENCE = 2 * MINUTE;
 /// A player may follow the team into a session that is not older than that. An older one is about to end.
 constexpr int64_t LONGEST_FILLING = 24 * MINUTE;
-/// For servers that take changes, and for older ones, which need the whole list each time.
+/// Servers that take changes of their whitelist watch the first of these topics. Older servers watch the second, and
+/// get the whole list each time.
 std::string WhitelistChangesTopic(const std::string& p_server) { return "whitelist changes " + p_server; }
 std::string WhitelistTopic(const std::string& p_server) { return "whitelist " + p_server; }
 std::string SessionTopic(const std::string& p_server) { return "session " + p_server; }

@@ -13,7 +13,7 @@ namespace Drovix::Services {
 
 enum class EAccess {
     Anyone,
-    Password,  ///< anyone; takes long, so these calls wait in a queue of their own
+    Password,  ///< anyone. Checking a password takes long, so these calls wait in a queue of their own
     User,      ///< any valid token
     Owner,     ///< the user whom the request names, or a server
     Server,

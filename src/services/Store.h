@@ -87,7 +87,7 @@ public:
     std::string Place;            ///< from where the call comes; empty for this machine
     std::string UserId;           ///< the user whose token came with the call
     bool IsServer = false;
-    // They are lost when the services restart.
+    // These counts are lost when the services restart.
     Tally &WrongPasswords, &SignUps;
 
 private:

@@ -103,7 +103,7 @@ void VoiceRelay::Reseat(Member& p_member, const std::vector<Voip::Seat>& p_seats
     }
 }
 
-/// None when the token doesn't give the member a right.
+/// Returns no place when the token doesn't give the member a right.
 std::optional<VoiceRelay::Place> VoiceRelay::Seat(const Member& p_member, const Voip::Seat& p_seat,
                                                   int64_t p_now) const {
     const std::optional<Token> token = Token::Parse(p_seat.Token);

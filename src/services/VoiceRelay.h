@@ -32,7 +32,7 @@ private:
     struct Member {
         Voip::Token Login;
         std::deque<Voip::Signature> PastLogins;
-        int64_t LoginsEnd = 0;  ///< then none of them is valid any more
+        int64_t LoginsEnd = 0;  ///< from this time on, none of the logins is valid
         Voip::Address Address;
         uint32_t Counter = 0;
         int64_t LastHeard = 0;

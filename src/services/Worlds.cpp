@@ -87,7 +87,7 @@ V1::SharedStateResponse GetSharedState(Call& p_call, const V1::SharedStateReques
     return reply;
 }
 
-/// A server hears its own updates too.
+/// A server is also told its own updates.
 void WatchSharedState(Call& p_call, const V1::SharedStateRequest& p_request) {
     RequireInstance(p_call, p_request.world_instance());
     p_call.Watch(SHARED_STATE, CategoriesOf(p_request));

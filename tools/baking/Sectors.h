@@ -14,7 +14,7 @@ struct Interval {
 
     constexpr float Size() const { return End - Start; }
     constexpr bool InRange(float p_value) const { return Start <= p_value && p_value <= End; }
-    /// Touching is not enough.
+    /// False for intervals that only touch.
     constexpr bool Overlap(Interval p_other) const { return Start < p_other.End && End > p_other.Start; }
 };
 
@@ -52,13 +52,13 @@ struct Sector {
     Interval Along(float Vector3::*p_axis) const {
         return {Bounds.Center.*p_axis - Bounds.Extents.*p_axis, Bounds.Center.*p_axis + Bounds.Extents.*p_axis};
     }
-    /// Seen from above.
+    /// True when the two overlap as seen from above.
     bool Overlap(const Sector& p_other) const {
         return Along(&Vector3::X).Overlap(p_other.Along(&Vector3::X)) &&
                Along(&Vector3::Z).Overlap(p_other.Along(&Vector3::Z));
     }
 
-    /// Its faces belong to it.
+    /// Also true for a point on one of the sector's faces.
     bool Contains(Vector3 p_point) const {
         const auto [x, y, z] = p_point - Bounds.Center;
         return std::abs(x) <= Bounds.Extents.X && std::abs(y) <= Bounds.Extents.Y && std::abs(z) <= Bounds.Extents.Z;

@@ -26,13 +26,13 @@ public:
     Api::AuthResponse SignIn(int p_player);
     /// Gives the player a look that hardly anybody else has.
     void Dress(const Api::AuthResponse& p_user, int p_player);
-    /// For a client of the real game that plays as that player: environment variables.
+    /// Environment variables for a client of the real game that plays as that player.
     std::vector<std::string> SettingsOfPlayer(int p_player);
     /// The port to which that player connects.
     uint16_t PortFor(int p_player) const { return m_ports[p_player % m_ports.size()]; }
 
     uintmax_t LogSize() const;                          ///< of all processes together, in bytes
-    double Megabytes() const;                           ///< the same, of memory
+    double Megabytes() const;                           ///< of memory, for all processes together
     uint16_t AdminPort() const { return m_adminPort; }  ///< of the server
     /// The port of services that take all their callers for strangers from afar. The players' services have no limits
     /// for this machine.

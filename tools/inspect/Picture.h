@@ -1,4 +1,4 @@
-// For the rows of KINDS in Picture.cpp: what `inspect picture` can draw.
+// The functions that `inspect picture` draws with. KINDS in Picture.cpp has a row for each kind of asset.
 #pragma once
 #include <optional>
 
@@ -33,7 +33,7 @@ void Settle(float p_seconds);
 void Aim(Engine::Camera& p_camera, Vector3 p_from, Vector3 p_at);
 /// The sun stands 38 degrees high, behind the right shoulder of the camera; for a backlit picture, in front of it.
 void PlaceSun(const Engine::Camera& p_camera, bool p_isBacklit);
-/// The box around all meshes that there are.
+/// The box around all meshes of all scenes.
 Bounds BoxOfAll();
 /// Adds a lawn that shows the shadow of what is in the box, and sets the camera for that distance from it.
 void Stage(Engine::Camera& p_camera, const Bounds& p_box, float p_distance);

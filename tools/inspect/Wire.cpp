@@ -1,4 +1,4 @@
-// How values look on the wire.
+// Shows how values look on the wire.
 #include <cstdio>
 #include <set>
 #include <sstream>

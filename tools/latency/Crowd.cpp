@@ -104,7 +104,7 @@ private:
             known / m_seconds, MiddleDistance(), seen / m_seconds,
             settings ? std::string(NameOf(settings->Quality)).c_str() : "none",
             m_pictureCount / (SecondsSinceStart() - start));
-        // On a busy machine, the fastest ones say the most.
+        // On a busy machine, the fastest pictures say the most.
         std::printf("Main thread: %.2f ms for a tick with its picture; at p10 %.2f, at p99 %.1f, at most %.1f\n",
                     std::accumulate(m_pictures.begin(), m_pictures.end(), 0.0) / std::ssize(m_pictures),
                     MathExtension::GetPercentile(m_pictures, 0.1f), MathExtension::GetPercentile(m_pictures, 0.99f),
@@ -199,7 +199,7 @@ private:
     Film m_film;
     bool m_isFilming = false;
     std::vector<float> m_pictures;  // milliseconds of the main thread
-    float m_longestWork = 0;        // the same, also of ticks that make up for others
+    float m_longestWork = 0;        // the longest of all pictures, also of late ones with several ticks
     double m_longestAt = 0;         // the moment of the longest of m_pictures
     int m_pictureCount = 0;
     uint32_t m_tick = 0;

@@ -19,7 +19,7 @@ public:
 
     /// Called after each picture.
     virtual void Look() = 0;
-    /// Plays, and ends the program. A failure is said, so that nobody waits in vain.
+    /// Plays, and ends the program. It prints a failure, so that nobody waits in vain.
     Engine::Routine PlayOnce();
 
 protected:

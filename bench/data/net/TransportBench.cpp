@@ -134,7 +134,7 @@ double Compare(benchmark::State& p_state, const std::function<void()>& p_transpo
     return transport / static_cast<double>(p_state.iterations());
 }
 
-/// There and back: what a player's input waits for its answer, without the network.
+/// The time that a player's input waits for its answer, without the network.
 void RoundTrip(benchmark::State& p_state) {
     const Packet packet = MakePacket(static_cast<int32_t>(p_state.range(0)));
     Transport transport(true);

@@ -52,7 +52,7 @@ public:
         for (auto& [id, course] : m_courses) course.Health.resize(m_seconds, 0);
     }
 
-    /// 0 when none has fallen.
+    /// 0 when no turret has fallen.
     float MinutesToFirstTurret() const {
         size_t first = m_seconds;
         for (const auto& [id, course] : m_courses)
@@ -118,7 +118,7 @@ class Story {
 public:
     explicit Story(TestArena& p_arena) : m_arena(p_arena) {}
 
-    /// Once a tick.
+    /// Call it once a tick.
     void Watch() {
         for (const GameEntity& player : m_arena.Game().GetGroup(AllOf<Players::Player, CurrentHealth>())) {
             const auto* respawn = player.TryGet<Episodes::Spawning::RespawnTime>();
@@ -269,7 +269,8 @@ BENCHMARK(Match)->DenseRange(1, 20)->Iterations(1)->Unit(benchmark::kSecond);
 struct Outcome {
     int32_t Seed = 0, PlayerFalls = 0, EarlyPlayerFalls = 0;
     float Minutes = 0, FirstTurret = 0, Lull = 0;
-    bool HasEnded = false, OccultWins = false, PlayerWins = false, WasBehind = false;  ///< the winner, at half-time
+    bool HasEnded = false, OccultWins = false, PlayerWins = false;
+    bool WasBehind = false;  ///< true when the winner was behind at half-time
     RespawnWaits Waits;
 };
 

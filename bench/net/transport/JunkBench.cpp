@@ -1,5 +1,6 @@
-// 100,000 datagrams a second from strangers, at an endpoint that somebody plays on. `core_%` is what the transport's
-// thread takes of a core for them, `read_%` how many it has read: the rest the system dropped, as it would a player's.
+// 100,000 datagrams a second from strangers, at an endpoint that somebody plays on. `core_%` is the share of a core
+// that the transport's thread takes for them, `read_%` the share that it has read. The system has dropped the others,
+// as it would drop those of a player.
 #include <benchmark/benchmark.h>
 #include <sys/socket.h>
 

@@ -1,4 +1,4 @@
-// A full shop: what a screen costs a frame on the processor, and in draw calls.
+// Measures what a full screen, a shop, costs in each frame: processor time and draw calls.
 #include <benchmark/benchmark.h>
 
 #include "engine/ui/Label.h"
