@@ -41,6 +41,7 @@ constexpr Tally::Limits WRONG_OF_FAMILIAR{5, MINUTE}, WRONG_OF_STRANGERS{10, 15 
 constexpr Tally::Limits NEW_ACCOUNTS{500, 15 * MINUTE};
 
 constexpr const char* LEVELS[] = {"User", "Mod", "Privileged", "Server", "Drovix", "Admin"};
+constexpr const char* ACCOUNT_OF_SERVERS = "server";
 constexpr std::string_view EMAIL_IS = "DROVIX_EMAIL=", PASSWORD_IS = "DROVIX_PASSWORD=";
 
 std::string Issue(Call& p_call, TokenKind p_kind, const std::string& p_user) {
@@ -255,12 +256,14 @@ void WriteCredential(const std::filesystem::path& p_file, const Credential& p_cr
     throw std::system_error(reason, std::generic_category(), p_file.string());
 }
 
+std::string EmailOfLocal(const std::string& p_name) { return p_name + "@marrowvale.invalid"; }
+
 /// p_setUp is called with the user whenever a new password was made.
 Credential LocalAccount(Store& p_store, const std::string& p_name,
                         const std::function<void(Call&, const std::string&)>& p_setUp) {
     Call call(p_store);
     const std::filesystem::path file = call.Settings.Folder / (p_name + ".env");
-    Credential credential{p_name + "@marrowvale.invalid", ReadPassword(file)};
+    Credential credential{EmailOfLocal(p_name), ReadPassword(file)};
     const std::optional<Row> account = FindAccount(call, credential.Email);
     if (account && !credential.Password.empty() && IsPassword(credential.Password, account->Text(1))) return credential;
 
@@ -368,20 +371,23 @@ void Grant(Store& p_store, const std::string& p_email, const std::string& p_leve
         throw Refusal(InvalidArgument, text);
     }
     Call call(p_store);
-    call.Db.Run("UPDATE users SET level = ?, updated = ? WHERE id = ?",
-                {*level, call.Now, UserWithEmail(call, p_email)});
+    const std::string user = UserWithEmail(call, p_email);
+    const std::optional<Row> servers = FindAccount(call, EmailOfLocal(ACCOUNT_OF_SERVERS));
+    if (servers && servers->Text() == user && std::string_view(*level) != "Server")
+        throw Refusal(FailedPrecondition, "The game servers sign in with that account, and need the level Server");
+    call.Db.Run("UPDATE users SET level = ?, updated = ? WHERE id = ?", {*level, call.Now, user});
     call.Commit();
 }
 
 Credential ServerAccount(Store& p_store) {
-    return LocalAccount(p_store, "server", [](Call& p_call, const std::string& p_id) {
+    return LocalAccount(p_store, ACCOUNT_OF_SERVERS, [](Call& p_call, const std::string& p_id) {
         p_call.Db.Run("UPDATE users SET level = 'Server' WHERE id = ?", {p_id});
     });
 }
 
 Credential PlayerAccount(Store& p_store, const std::string& p_name) {
     const auto isPlain = [](unsigned char p_char) { return std::isalnum(p_char) != 0; };
-    if (p_name.empty() || !std::ranges::all_of(p_name, isPlain) || strcasecmp(p_name.c_str(), "server") == 0)
+    if (p_name.empty() || !std::ranges::all_of(p_name, isPlain) || strcasecmp(p_name.c_str(), ACCOUNT_OF_SERVERS) == 0)
         throw Refusal(InvalidArgument, "A player's name is made of letters and digits, and is not \"server\"");
     return LocalAccount(p_store, p_name, [&](Call& p_call, const std::string& p_id) {
         const bool isNew = p_call.Db.Run("UPDATE users SET name = ?, faction = ? WHERE id = ? AND faction = ''",

@@ -164,6 +164,7 @@ TEST_F(Accounts, SigningUpAsServersDoMakesNoServer) {
     EXPECT_EQ(rogue.Try("shop.v1.Bank/AddMoney"), PermissionDenied);
     EXPECT_THROW(m_services.Grant("rogue@example.org", "King"), Refusal);
     EXPECT_THROW(m_services.Grant("nobody@example.org", "Mod"), Refusal);
+    EXPECT_THROW(m_services.Grant(m_services.Server().Email, "User"), Refusal) << "no server could work any more";
 }
 
 TEST_F(Accounts, TokensRunOutAndEachOpensItsOwnDoorOnly) {
