@@ -51,9 +51,11 @@ std::string Issue(Call& p_call, TokenKind p_kind, const std::string& p_user) {
     p_call.Db.Run("INSERT INTO tokens VALUES (?, ?, ?, ?)",
                   {p_kind.Name == SIGNATURE.Name ? Engine::PublicKeyOf(token) : HashOfSecret(token), p_kind.Name,
                    p_user, p_call.Now + p_kind.Lifetime});
+    // The order in which they were stored counts. By their times, old tokens would push out each new one after somebody
+    // has set the clock back.
     p_call.Db.Run(
         "DELETE FROM tokens WHERE rowid IN (SELECT rowid FROM tokens WHERE user = ? AND kind = ? "
-        "ORDER BY expires DESC, rowid DESC LIMIT -1 OFFSET ?)",
+        "ORDER BY rowid DESC LIMIT -1 OFFSET ?)",
         {p_user, p_kind.Name, MOST_TOKENS});
     return token;
 }
@@ -89,7 +91,7 @@ void MakeFamiliar(Call& p_call, const std::string& p_user) {
                   {p_user, HashOfPlace(p_call, p_user, p_call.Place), p_call.Now});
     p_call.Db.Run(
         "DELETE FROM familiar_places WHERE rowid IN (SELECT rowid FROM familiar_places WHERE user = ? "
-        "ORDER BY seen DESC, rowid DESC LIMIT -1 OFFSET ?)",
+        "ORDER BY rowid DESC LIMIT -1 OFFSET ?)",
         {p_user, MOST_PLACES});
 }
 
@@ -177,11 +179,13 @@ V1::AuthResponse SignInOrUp(Call& p_call, const V1::LoginPasswordCredentials& p_
     return reply;
 }
 
-/// The token stays the same: if a new one got lost on its way, the player could not sign in any more.
+/// The token stays the same: if a new one got lost on its way, the player could not sign in any more. It is stored
+/// again, so that it counts as the newest one.
 V1::AuthResponse QuickSignIn(Call& p_call, const V1::QuickSigninCredentials& p_request) {
     const std::string& token = p_request.quick_signin_token();
     const std::string user = UserOf(p_call, QUICK, token);
-    p_call.Db.Run("UPDATE tokens SET expires = ? WHERE hash = ?", {p_call.Now + QUICK.Lifetime, HashOfSecret(token)});
+    p_call.Db.Run("REPLACE INTO tokens VALUES (?, ?, ?, ?)",
+                  {HashOfSecret(token), QUICK.Name, user, p_call.Now + QUICK.Lifetime});
     return Admit(p_call, user, token);
 }
 

@@ -141,6 +141,12 @@ TEST_F(Accounts, NobodyCollectsTokensOrPlacesWithoutEnd) {
     for (int token = 0; token < 120; ++token) newest.Token = newest.Ask(REFRESH)["authorization_token"];
     EXPECT_LE(Call(m_services.Store()).Db.First("SELECT COUNT(*) FROM tokens WHERE kind = 'bearer'")->Number(), 102);
     EXPECT_EQ(newest.Try(REFRESH), Ok);
+    m_services.Skip(-2h);
+    Caller other = newest;
+    other.Token = newest.Ask(REFRESH)["authorization_token"];
+    newest.Token = newest.Ask(REFRESH)["authorization_token"];
+    for (const Caller& caller : {newest, other})
+        EXPECT_EQ(caller.Try(REFRESH), Ok) << "after somebody has set the clock back";
     for (int place = 0; place < 120; ++place) {
         m_services.ComeFrom("192.0.2." + std::to_string(place));
         newest.Token = newest.Ask(REFRESH)["authorization_token"];
