@@ -51,8 +51,8 @@ std::string Issue(Call& p_call, TokenKind p_kind, const std::string& p_user) {
     p_call.Db.Run("INSERT INTO tokens VALUES (?, ?, ?, ?)",
                   {p_kind.Name == SIGNATURE.Name ? Engine::PublicKeyOf(token) : HashOfSecret(token), p_kind.Name,
                    p_user, p_call.Now + p_kind.Lifetime});
-    // The order in which they were stored counts. By their times, old tokens would push out each new one after somebody
-    // has set the clock back.
+    // The order in which tokens were stored counts. By their times, old tokens would push out each new one after
+    // somebody has set the clock back.
     p_call.Db.Run(
         "DELETE FROM tokens WHERE rowid IN (SELECT rowid FROM tokens WHERE user = ? AND kind = ? "
         "ORDER BY rowid DESC LIMIT -1 OFFSET ?)",
