@@ -324,7 +324,13 @@ void JoinSession(Call& p_call, const V1::SessionPlayer& p_request) {
         throw Refusal(FailedPrecondition, "The user is in another session");
     }
     if (session->is_decided()) throw Refusal(FailedPrecondition, "The match is decided");
-    if (static_cast<size_t>(session->user_ids_size()) >= SeatsOfSession(p_call.Catalogue.World))
+    // The hub chose the session some moments ago. Since then, somebody may have followed a team into the last seat.
+    const Row ofFaction = *p_call.Db.First(
+        "SELECT COUNT(*) FROM session_users JOIN players USING (user) JOIN players AS own USING (faction) "
+        "WHERE server = ? AND own.user = ?",
+        {server, p_request.user_id()});
+    if (static_cast<size_t>(session->user_ids_size()) >= SeatsOfSession(p_call.Catalogue.World) ||
+        ofFaction.Number() >= p_call.Catalogue.World.MaxPlayersPerFaction)
         throw Refusal(FailedPrecondition, "The session is full");
     EnterSession(p_call, server, {p_request.user_id()});
 }

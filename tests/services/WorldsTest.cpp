@@ -238,6 +238,7 @@ TEST_F(Worlds, APlayerWhoWasAwayAtTheStartFollowsTheTeamWhileThereIsASeatAndTheM
     m_services.Skip(100s);
     EXPECT_TRUE(follow(m_bob));
     EXPECT_FALSE(follow(m_cyd)) << "the faction has no seat left";
+    EXPECT_EQ(m_server.Try("world.v1.Sessions/JoinPlayer", On("north", m_cyd)), FailedPrecondition);
     EXPECT_EQ(Line(), Ids({m_cyd.Id, m_dan.Id}));
     m_server.Ask("world.v1.Sessions/RemovePlayer", On("north", m_bob));
     m_services.Skip(1200s);
