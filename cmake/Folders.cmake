@@ -113,7 +113,8 @@ function(drovix_program name)
     target_link_libraries(${name} PRIVATE ${uses})
 endfunction()
 
-# In seconds. It only ends what is stuck: a slow machine with other work needs ten times as long as ours.
+# The limit for a test, in seconds. It only ends tests that are stuck: a slow machine with other work needs ten times as
+# long as ours.
 set(DROVIX_TEST_LIMIT 7200)
 
 # The tests of a program that takes minutes under the sanitizers: in parts, side by side, and started before all others.

@@ -68,7 +68,7 @@ public:
         }
     }
 
-    /// From the highest to the lowest.
+    /// The heights of all surfaces, from the highest to the lowest.
     const std::vector<float>& Floors() const { return m_floors; }
     /// How much room there is above a height: none inside of something or below the ground, where the next surface
     /// above is the top of a thing.

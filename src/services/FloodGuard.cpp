@@ -29,7 +29,7 @@ static std::string PeerOf(int p_socket) {
     return "ipv6:%5B" + HostOf(AF_INET6, &v6.sin6_addr) + "%5D" + port;
 }
 
-/// 0 when it is no socket of the network.
+/// The own port of a connection; 0 when p_socket is no socket of the network.
 static int PortOf(int p_socket) {
     sockaddr_in6 own{};
     socklen_t size = sizeof own;

@@ -22,12 +22,12 @@ struct HostOptions {
     std::function<void(std::string_view p_method, Proceed p_proceed)> Gate;
     /// The time in which a call's request must have come.
     std::chrono::milliseconds LongestRequest = std::chrono::seconds(30);
-    /// From where a call comes, by gRPC's name for the caller.
+    /// Says from which place a call comes. p_peer is gRPC's name for the caller.
     std::function<std::string(const std::string& p_peer)> PlaceOf = Services::PlaceOf;
 };
 
 /// Anybody can make gRPC and protobuf write errors, with a bad handshake or a bad message, and so could fill the disk.
-/// From now on, only one of each kind a minute gets into the log. Call it before the first thread starts.
+/// From now on, only one error of each kind gets into the log in a minute. Call it before the first thread starts.
 void LimitLogOfLibraries();
 
 /// Serves a store over gRPC for as long as it lives, on threads of its own.

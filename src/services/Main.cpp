@@ -130,7 +130,8 @@ std::unique_ptr<VoiceHost> StartVoice(const CommandLine& p_line, int p_port) {
     }
 }
 
-/// Each player has two connections. The usual limit of 1,024 files would keep the second half of a thousand out.
+/// Each player has two connections, and each connection takes a file. With the usual limit of 1,024 files, half of a
+/// thousand players could not connect.
 void AllowManyConnections() {
     rlimit files{};
     if (getrlimit(RLIMIT_NOFILE, &files) != 0) return;
@@ -179,15 +180,15 @@ void ServeUntilSignal(const CommandLine& p_line) {
     Engine::WriteLog(Engine::ELogLevel::Information, "Stopping");
 }
 
-/// For commands that may run beside the services. After an update, those may still be the old ones, which can't use
-/// upgraded tables.
+/// Opens the store for a command that may run beside the services. After an update, those may still be old, and old
+/// ones can't use upgraded tables.
 Store OpenBesideServices(const CommandLine& p_line) {
     Settings settings = SettingsOf(p_line);
     settings.UpgradesDatabase = false;
     return Store(std::move(settings));
 }
 
-/// For commands about players who are there already. In a new folder they would find nobody, as if all were well.
+/// Opens the store for a command about known players. In a new folder it would find nobody, as if all were well.
 Store OpenKnown(const CommandLine& p_line) {
     if (!exists(p_line.Data / "services.db"))
         throw std::runtime_error("No services have run with the folder " + p_line.Data.string() +

@@ -68,7 +68,7 @@ struct Paving {
     PaintNode Paint;
     std::vector<Vector2> Points;
 };
-/// Each begins where the one before it ends.
+/// Each stretch begins where the one before it ends.
 std::vector<Paving> PavingsOf(const SerializableRoad& p_road);
 
 /// Keeps the first and the last sample, and between them each sample that is far enough from the last one kept.

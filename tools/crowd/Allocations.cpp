@@ -62,7 +62,7 @@ static Places NamePlaces(const std::vector<AllocationCounter::Request>& p_reques
         for (const uint32_t place : request.Callers)
             if (place != 0) places.try_emplace(place);
     std::ofstream file(p_file);
-    // Each place is that behind a call, and the call itself stands just before it.
+    // A return address stands behind the call. The byte before it belongs to the call.
     for (const auto& [place, functions] : places) file << Format("%x\n", place - 1);
     file.close();
     const std::string command =

@@ -56,7 +56,7 @@ private:
                                std::string(NameOf(p_key)) + " walks, so the button needs another one");
     }
 
-    /// None for other content, and for a broken file, which another check reports.
+    /// Returns nothing for other content, and for a broken file, which another check reports.
     template <class T>
     std::optional<T> Read(const Assets::CatalogueEntry& p_entry) const try {
         Assets::AssetContent content = Assets::ReadAsset(p_entry, m_catalogues);

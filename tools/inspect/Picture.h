@@ -8,7 +8,7 @@
 
 namespace Drovix::Inspect {
 
-/// Each is NAME=VALUE on the command line.
+/// Each option is NAME=VALUE on the command line.
 struct PictureOptions {
     std::optional<Vector3> From;
     Vector3 At;

@@ -1,5 +1,5 @@
-// How long a player waits for the game: moves the mouse and presses keys at random moments, and looks for the first
-// picture and the first block of sound that show the answer.
+// Measures how long a player waits for the game. It moves the mouse and presses keys at random moments, and looks for
+// the first picture and the first block of sound that show the answer.
 #include <cstdio>
 #include <fstream>
 

@@ -202,7 +202,7 @@ private:
     TestArena& m_arena;
     size_t m_tick = 0;
     std::map<uint32_t, bool> m_isDown;
-    // By faction.
+    // These are by faction.
     std::map<uint32_t, int> m_falls;
     std::map<uint32_t, float> m_byPlayers, m_byMinions;
 };

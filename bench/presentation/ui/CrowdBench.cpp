@@ -15,7 +15,7 @@ namespace {
 
 class Crowd : public TestHud {
 public:
-    /// In rows of ten, a metre apart, and 5 m before the player who looks at them.
+    /// The players stand in rows of ten, a metre apart, and 5 m before the player who looks at them.
     explicit Crowd(int p_players) {
         OnServer().Replace<Teams::TeamRef>({1});
         for (int i = 0; i < p_players; ++i) Add("Player " + std::to_string(i), {i % 10 - 4.5f, 0, 5.f + i / 10});
