@@ -380,6 +380,7 @@ void Grant(Store& p_store, const std::string& p_email, const std::string& p_leve
     if (servers && servers->Text() == user && std::string_view(*level) != "Server")
         throw Refusal(FailedPrecondition, "The game servers sign in with that account, and need the level Server");
     call.Db.Run("UPDATE users SET level = ?, updated = ? WHERE id = ?", {*level, call.Now, user});
+    AnnounceSoon(call, user, RECORD);  // somebody who plays must lose the rights of a higher level at once
     call.Commit();
 }
 

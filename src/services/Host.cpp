@@ -266,7 +266,7 @@ public:
         try {
             Call call(m_store);
             ForgetExpiredTokens(call);
-            AnnouncePenalties(call);
+            AnnounceChanges(call);
             AdvanceMatchmaking(call);
             call.Commit();
         } catch (const std::exception& error) {

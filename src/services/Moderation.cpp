@@ -269,7 +269,7 @@ void Penalize(Store& p_store, const char* p_kind, const std::string& p_email) {
     const std::string user = UserWithEmail(call, p_email);
     RequireNoServer(call, user, p_kind);
     call.Db.Run("INSERT OR IGNORE INTO penalties VALUES (?, ?, '', '', ?)", {user, p_kind, call.Now});
-    call.Db.Run("REPLACE INTO lifted_penalties VALUES (?, ?)", {user, p_kind});
+    AnnounceSoon(call, user, p_kind);
     call.Commit();
 }
 
@@ -278,7 +278,7 @@ void LiftPenalty(Store& p_store, const char* p_kind, const std::string& p_email)
     const std::string user = UserWithEmail(call, p_email);
     if (!call.Db.Run("DELETE FROM penalties WHERE user = ? AND kind = ?", {user, p_kind}))
         throw Refusal(EStatus::NotFound, p_email + " is not " + p_kind);
-    call.Db.Run("REPLACE INTO lifted_penalties VALUES (?, ?)", {user, p_kind});
+    AnnounceSoon(call, user, p_kind);
     call.Commit();
 }
 
@@ -294,14 +294,20 @@ void RestoreName(Store& p_store, const std::string& p_email) {
     call.Commit();
 }
 
-void AnnouncePenalties(Call& p_call) {
-    for (const char* kind : {BANNED, MUTED}) {
-        const std::vector<std::string> users =
-            p_call.Db.Texts("DELETE FROM lifted_penalties WHERE kind = ? RETURNING user", {kind});
-        for (const std::string& user : users)
+void AnnounceSoon(Call& p_call, const std::string& p_user, const char* p_kind) {
+    // At first, this table only had lifted penalties.
+    p_call.Db.Run("REPLACE INTO lifted_penalties VALUES (?, ?)", {p_user, p_kind});
+}
+
+void AnnounceChanges(Call& p_call) {
+    const auto changed = [&](const char* p_kind) {
+        return p_call.Db.Texts("DELETE FROM lifted_penalties WHERE kind = ? RETURNING user", {p_kind});
+    };
+    for (const char* kind : {BANNED, MUTED})
+        for (const std::string& user : changed(kind))
             Announce(p_call, kind, user,
                      IsPunished(p_call, user, kind) ? V1::BanEvent::BANNED : V1::BanEvent::UNBANNED);
-    }
+    PublishWhitelists(p_call, changed(RECORD));  // the player's server reads the record again
 }
 
 }

@@ -26,7 +26,11 @@ void LiftPenalty(Store& p_store, const char* p_kind, const std::string& p_email)
 /// Gives a user the name again that a moderator has removed last.
 void RestoreName(Store& p_store, const std::string& p_email);
 
-/// Tells the game servers of the penalties that another process has given or lifted.
-void AnnouncePenalties(Call& p_call);
+inline constexpr char RECORD[] = "record";
+/// Notes that a user's penalty or record has changed: p_kind is BANNED, MUTED or RECORD. The process to which the game
+/// servers are connected tells them soon.
+void AnnounceSoon(Call& p_call, const std::string& p_user, const char* p_kind);
+/// Tells the game servers of the changes that were noted, mostly by other processes.
+void AnnounceChanges(Call& p_call);
 
 }

@@ -139,8 +139,12 @@ TEST_F(Program, MakesPlayersAndModeratorsWhileItServesAndSharesItsPortWithNobody
     Process services = Start({"--listen=127.0.0.1:0", "--hub=game.example.org:7"});
     const std::string address = services.Address();
     EXPECT_EQ(Start({"player", "Ann"}).End(), 0);
-    const Caller ann = Caller(address).SignedIn(Read("Ann"));
+    const Caller ann = Caller(address).SignedIn(Read("Ann")), server = ann.SignedIn(Read("server"));
+    const auto whitelist =
+        server.Watch("world.v1.Whitelists/Watch", {{"world_instance", "1"}, {"takes_changes", true}});
+    EXPECT_TRUE(whitelist->Next());
     EXPECT_EQ(Start({"grant", Read("Ann").Email, "mod"}).End(), 0);
+    EXPECT_EQ(whitelist->Next().value()["user_ids"], Json::array({ann.Id})) << "her server reads the new level";
     const Json record = ann.Ask("user.v1.Users/Get", {{"user_id", ann.Id}});
     EXPECT_EQ(Json::array({record["display_name"], record["faction"], record["perms"]}),
               Json::array({"Ann", "fixers", "Mod"}));

@@ -130,6 +130,20 @@ TEST_F(Moderating, ANewLevelCountsFromTheNextConnectionOn) {
     EXPECT_TRUE(Player("Bo").Is<ForceMuted>());
 }
 
+TEST_F(Moderating, ANewLevelCountsAtOnceForSomebodyWhoPlays) {
+    using Backend::UserAPI::V1::EUserPerms;
+    Contexts& ann = Join("Ann");
+    Join("Bo");
+    const std::string id = Online.IdOf("Ann"), bo = Online.IdOf("Bo");
+    const auto level = [&] { return DB::UserDBUtil::Find(Online.Server().dB, id)->GetPerms(); };
+    Online.Services.Grant(Online.Services.Player("Ann").Email, "Mod");
+    WAIT(Online, (CreateInput<ForceMute>(ann, {bo}), Player("Bo").Is<ForceMuted>()));
+    Online.Services.Grant(Online.Services.Player("Ann").Email, "User");
+    WAIT(Online, level() == EUserPerms::User);
+    for (int tick = 0; tick < 30; ++tick, Online.RunTicks(1)) CreateInput<CancelForceMute>(ann, {bo});
+    EXPECT_TRUE(Player("Bo").Is<ForceMuted>());
+}
+
 TEST_F(Moderating, AMutedModeratorStaysSoAndABannedOneMutesNobody) {
     for (const char* name : {"Ann", "Bo"}) Online.Services.Grant(Online.Services.Player(name).Email, "Mod");
     Contexts &ann = Join("Ann"), &bo = Join("Bo");
