@@ -52,7 +52,7 @@ void SaveAudioSettings(const AudioSettingsComponent& p_settings) {
     SettingsStore::SetInt(WALKIE_TALKIE_KEY, p_settings.WalkieTalkieActivated);
 }
 
-/// The title's music needs them too, before there is a player.
+/// The settings are made before there is a player, because the title's music needs them too.
 struct AudioSettingsEntityCreator : DelayedInitSystem {
     bool IsReady() override { return Config().HasUnique<AudioConfigComponent>(); }
     void Setup() override { Game().ReplaceUnique(LoadAudioSettings(Config().Unique<AudioConfigComponent>())); }

@@ -21,7 +21,7 @@ namespace {
 
 constexpr std::string_view SHADOW_BLENDSHAPE_KEY = "Feminine", SHADOW_PROPERTY = "_VertexShadowStrength";
 constexpr const char* EYES[] = {"Eye_RightMesh", "Eye_LeftMesh"};
-constexpr const char* FIGURE = "Figure";  // what stands there until the avatar is dressed
+constexpr const char* FIGURE = "Figure";  // the part that is shown until the avatar is dressed
 
 /// Keeps the state of a movement when an avatar gets a new body.
 class AnimatorBackup {
@@ -126,7 +126,7 @@ Engine::Routine AvatarRenderer::Build(Request p_request) {
         const auto merging = std::make_shared<Merging>(ToMerge(!p_request.IgnoresItems));
         if (m_isFigure) {
             merging->Start();
-            // After a slow picture, many are done at once.
+            // After a slow picture, many meshes are done at once.
             while (!merging->IsDone() || !s_merged.IsMine(this, DistanceToViewer())) {
                 co_await Engine::NextFrame();
                 if (!owner) co_return;
@@ -136,7 +136,8 @@ Engine::Routine AvatarRenderer::Build(Request p_request) {
             merging->Work();
         }
         merging->ShowOn(*m_bodyRenderer);
-        // The mesh of the body has all of it now. In each movement of an avatar, all objects of its body hear of it.
+        // The mesh of the body now has these parts in it. Their objects would only cost time, because all objects of a
+        // body hear of each movement of the avatar.
         for (const char* name : {EYES[0], EYES[1], FIGURE})
             if (Object* part = FindPart(*m_bodyInstance, name)) part->DestroyNow();
     }
@@ -204,7 +205,7 @@ void AvatarRenderer::CreateBody(const Object& p_template) {
     }
 }
 
-// --- Dressing it
+// --- The clothes
 
 void AvatarRenderer::ApplySkin() {
     PartOf(EBodyPart::Skin).Palette = m_mergedAvatar.ColorPalette;

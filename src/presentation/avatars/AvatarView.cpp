@@ -54,7 +54,7 @@ void AvatarView::OnUpdate() {
     if (IsFirstPerson()) return FollowCamera();
     if (!IsLinked()) return;
     const float pause = m_nearEye.Update(Role(), Entity(), Owner().WorldPosition(), m_renderer->BodyInstance());
-    // The own avatar may get its eyes back in any frame, and then follows the camera.
+    // The local player may return to first person in any frame, and its avatar must follow the camera then.
     if (!Entity().Is<Players::LocalPlayer>()) Engine::PauseUpdates(pause);
 }
 
@@ -66,7 +66,7 @@ void AvatarView::CreateAvatarObject(const Engine::Object& p_template) {
     m_avatarAnimator = avatar.Find<Animation::AvatarAnimator>();
     m_renderer->SetAvatarBase(DefaultAvatar(Role()));
     OnAnimatorSet.Invoke(Animator());
-    // The local player is only seen while choosing clothes, which the arms shouldn't hide.
+    // The local player sees itself only while it chooses clothes, and its arms shouldn't hide them.
     if (!Entity().Is<Players::LocalPlayer>()) m_avatarAnimator->SetStance(Entity().Get<Id>().Value);
     Apply();
 }

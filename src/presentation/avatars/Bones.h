@@ -52,9 +52,9 @@ public:
 
     /// Null when there is no bone with that name, or when the body is gone.
     const Bone* TryGetBone(std::string_view p_name) const;
-    /// Its object, for code that moves it in every frame. Empty when there is none.
+    /// The object of the bone with that name, for code that moves it in every frame. Empty when there is no such bone.
     Engine::Ref<Engine::Object> ObjectOf(std::string_view p_name) const;
-    /// -1, with an error in the log, when it has none of that name.
+    /// -1, with an error in the log, when the skeleton has no bone with that name.
     int32_t GetBoneIndex(std::string_view p_name) const;
 
 private:
@@ -79,7 +79,7 @@ struct DummySettings {
 };
 FIELDS(DummySettings, DummyType, Bone)
 
-/// Its object is an attachment point.
+/// Marks its object as an attachment point.
 struct DummyReferenceComponent final : Engine::ComponentWith<DummySettings> {};
 
 /// On an avatar's object: attaches items to the body. Attached items are destroyed with the body; see

@@ -156,7 +156,7 @@ void AvatarAnimator::OnBodyCreated(bool) {
     m_spine02 = m_avatar->Skeleton().ObjectOf(Skeleton::SPIN02_BONE_NAME);
     m_spine03 = m_avatar->Skeleton().ObjectOf(Skeleton::SPIN03_BONE_NAME);
     m_frowns = false;
-    // Later bodies continue the movement of the one before.
+    // A later body continues the movement of the body before it.
     if (!std::exchange(m_hadBody, true)) SetRandomIdle();
 }
 

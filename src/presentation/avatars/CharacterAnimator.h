@@ -21,7 +21,7 @@ public:
     bool IsAnimatorValid() const;
 
     void SetTalking(bool p_isTalking);
-    void SetHolding(bool p_isHolding);  ///< the map
+    void SetHolding(bool p_isHolding);  ///< true while the character holds the map
     void SetDriving(bool p_isDriving);
     void SetDriveTurn(float p_turn);
     void SetUsingHoldable(bool p_isUsing);
@@ -85,7 +85,7 @@ private:
     Value m_jump{"JumpState"}, m_stance{"Stance"}, m_rootPose{"RootPose"};
     WalkParameters m_bodyWalk, m_weaponWalk;
     bool m_isDead = false;
-    bool m_wasLow = false;  ///< before it lay down
+    bool m_wasLow = false;  ///< the character didn't stand before it lay down
     Vector3 m_motion;
     EPose m_pose = EPose::Stand;
     Text m_emote;

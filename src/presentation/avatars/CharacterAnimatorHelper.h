@@ -41,7 +41,7 @@ struct AnimatorHelperSettings {
     ObjectReference ItemInHand;
     bool LeftHanded = false, IsUsingHoldable = false;
     AnimatableEnum Pose, Weapon, AttackState, Emotes, HoldableType;
-    std::string AnimationSequence;  ///< a state of the animator on its own object; "Default" switches that off
+    std::string AnimationSequence;  ///< a state of the animator on its own object; "Default" switches it off
 };
 FIELDS(AnimatorHelperSettings, IsTalking, IsHolding, IsDriving, DriveTurn, AutoMotion, Motion, AutoMotionLerp,
        ItemInHand, LeftHanded, IsUsingHoldable, Pose, Weapon, AttackState, Emotes, HoldableType, AnimationSequence)

@@ -28,7 +28,7 @@ std::vector<Dye> TakeDyes(std::span<const std::shared_ptr<Material>> p_materials
     std::vector<Dye> dyes;
     for (const auto& material : p_materials)
         dyes.push_back({material->Find(DYE) ? material->GetColor(DYE) : Engine::WHITE, material->GetFloat(SHADOWS)});
-    // Only now, because the parts of one item have the same material.
+    // This comes after the first loop, because the parts of one item have the same material.
     for (const auto& material : p_materials) material->SetFloat(SHADOWS, 0);
     return dyes;
 }
@@ -54,8 +54,8 @@ SubMesh JoinClothes(Engine::RenderMesh& p_merged, std::span<const Dye> p_dyes) {
         }
     }
 
-    // The triangles of all clothes get in order by their level of detail. So the joined part needs hardly any of its
-    // own.
+    // The triangles of all clothes are sorted by their level of detail. So the joined part can use the same triangles,
+    // and needs hardly any of its own.
     const std::vector<SubMesh> before(clothes.begin(), clothes.end());
     const auto trianglesAt = [](const SubMesh& p_part, size_t p_level) {
         const size_t own = std::min(p_level, p_part.Coarser.size());

@@ -14,8 +14,8 @@ struct Dye {
     float Shadows = 0;
 };
 
-/// The dyes of the materials, which are those of the sub-meshes behind the body's. From then on the vertices have the
-/// shadows, and not the materials. Empty when one of them does more than to dye.
+/// Returns the dyes of the materials, which belong to the sub-meshes after those of the body. From then on the vertices
+/// have the shadows, and the materials have none. The list is empty when one of the materials does more than dye.
 std::vector<Dye> TakeDyes(std::span<const std::shared_ptr<Engine::Material>> p_materials,
                           const Engine::Material& p_clothing);
 

@@ -66,7 +66,7 @@ private:
     void Merge();
     void Append(const Part& p_item);
 
-    // The work reads these and changes only what follows them.
+    // The work only reads the members from here to m_dyes, and changes those after them.
     std::shared_ptr<const Engine::RenderMesh> m_body;
     std::vector<Part> m_items;
     std::vector<AppliedShape> m_shapes;
@@ -76,7 +76,7 @@ private:
     Engine::RenderMesh m_merged;
     std::vector<Engine::SubMesh> m_pieces;
     std::exception_ptr m_error;
-    bool m_isDone = false;  // the main thread says so
+    bool m_isDone = false;  // set by the main thread
 };
 
 }

@@ -22,14 +22,15 @@ using Transforms::Rotation;
 class AvatarRotationView final : public ViewOf<GameEntity> {
     static float Wrapped(float p_degrees) { return std::remainder(p_degrees, 360.f); }
 
-    // In each frame, since turns are shown between ticks. So it needn't hear of changes: hundreds of players turn in
-    // every tick.
+    // The view looks in each frame, because turns are shown between ticks. So it needn't hear of changes: hundreds of
+    // players turn in every tick.
     void OnUpdate() override {
         auto* animator = IsLinked() ? m_avatarAnimator.Get() : nullptr;
         if (!animator || !Entity().Has<Rotation>()) return;
         animator->RotationType = Entity().GetOrDefault<AvatarRotation>().RotationType;
         if (animator->RotationType != EAvatarRotation::None) Turn(*animator);
-        // At the end: to turn an object whose place was asked for takes longer, since all below it must hear of it.
+        // This comes after the turn. An object whose place was asked for takes longer to turn, because all objects
+        // below it must hear of that.
         Engine::PauseUpdates(Engine::UnseenSeconds(Owner().WorldPosition()));
     }
 

@@ -1,4 +1,4 @@
-// Passes the simulation's data about a character to its CharacterAnimator. Also has the button for crouching.
+// Passes the simulation's data about a character to its CharacterAnimator. The button for crouching is here too.
 #include "core/views/Listed.h"
 #include "engine/animation/Clip.h"
 #include "engine/ui/Image.h"

@@ -62,8 +62,8 @@ MovedBySwipe ControlSettings::Applied(MovedBySwipe p_settings) const {
     return p_settings;
 }
 
-/// The server gives a player the settings of the template, also one who was away for long. This asks it for the
-/// player's own, so that server and prediction use the same values.
+/// The server gives each player the settings of the template, also a player who was away for long. This system asks the
+/// server for the player's own settings, so that server and prediction use the same values.
 struct ControlSettingsApplier : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, MovedByJoystick, MovedBySwipe>();
     static constexpr uint32_t PATIENCE = 30;  // ticks until it asks again

@@ -34,7 +34,8 @@ public:
     ControlSettings(const ControlSettings&) = delete;
     ControlSettings& operator=(const ControlSettings&) = delete;
 
-    /// The value as a slider shows it. None for a setting that the player has never changed: it follows the game's.
+    /// The value as a slider shows it. None for a setting that the player has never changed: such a setting follows the
+    /// game's.
     std::optional<float> Find(ESetting p_setting) const { return m_values[static_cast<size_t>(p_setting)]; }
     void Set(ESetting p_setting, float p_value);
     /// Call it once a tick. Writes what has changed to the device, when no slider moves any more.

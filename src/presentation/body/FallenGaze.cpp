@@ -1,5 +1,5 @@
-// A player who falls in front of a wall would see nothing else until the respawn. So the view turns to where it is
-// free, unless the player turns it.
+// A player who falls in front of a wall would see nothing else until the respawn. So the view turns to a free
+// direction, unless the player turns it.
 #include <algorithm>
 #include <cmath>
 
@@ -24,10 +24,11 @@ namespace Drovix::Controls {
 using Combat::Damages::KnockedOut;
 
 struct FallenGazeTurner : DrovSystem {
-    static constexpr float FAR = 12, ENOUGH = 6;         // metres
-    static constexpr float LOWEST = 6, HIGHEST = -8;     // degrees of pitch: more shows only ground or sky
-    static constexpr float SHARE = 0.15f, FASTEST = 12;  // of the turn, and degrees, in a tick
-    static constexpr uint32_t LONGEST = 45;              // ticks
+    static constexpr float FAR = 12, ENOUGH = 6;      // metres
+    static constexpr float LOWEST = 6, HIGHEST = -8;  // degrees of pitch: more shows only ground or sky
+    static constexpr float SHARE = 0.15f;             // of the turn that is left, in a tick
+    static constexpr float FASTEST = 12;              // degrees in a tick
+    static constexpr uint32_t LONGEST = 45;           // ticks
     static constexpr auto Whom = AllOf<Players::LocalPlayer, KnockedOut, MovedBySwipe, Transforms::Rotation>();
 
     void Update(GameEntity& p_player) {
@@ -81,7 +82,7 @@ private:
         }
         return clear;
     }
-    /// Robots and people go away again.
+    /// Robots and people don't count, because they go away again.
     static bool IsBuilding(const Engine::Object& p_object) {
         const GameEntity* entity = Views::EntityBehind<GameEntity>(p_object);
         return entity && (entity->Is<Arena::Core>() || entity->Has<Arena::Turret>());

@@ -65,7 +65,7 @@ class JoystickView final : public UIView<JoystickSettings> {
         return {p_position.X / Screen::Width(), p_position.Y / Screen::Height()};
     }
 
-    /// A finger that came while another one walked looks around, also when it is the only one left.
+    /// A finger that went down while another one held the stick turns the view, also when it is the only finger left.
     const Finger* TakeFinger() {
         const auto secondsAtRest = static_cast<float>(Engine::GameTime() - m_lastHeldAt);
         for (const auto& finger : Touches::Fingers()) {

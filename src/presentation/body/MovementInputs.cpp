@@ -91,7 +91,7 @@ static Vector2 Shortest(const GameEntity& p_player, Vector2 p_swipe) {
 }
 
 struct SwipeCreator : DrovSystem {
-    /// The server takes no more movements for one tick, and the aim assist may add one.
+    /// The server takes eight turns for one tick, and the aim assist may add one of them.
     static constexpr int MOST_PARTS = 7;
     static constexpr auto Whom = AllOf<Players::LocalPlayer, MovedBySwipe>();
 

@@ -115,7 +115,7 @@ class PlayerControllerExtrapolation final : public ViewOf<GameEntity> {
 
     uint32_t m_tick = 0;
     ControlsUtility::SwipeRotations m_last;    ///< the angles of eyes and body after the last tick
-    ControlsUtility::SwipeRotations m_others;  ///< how far others have turned them in the last tick
+    ControlsUtility::SwipeRotations m_others;  ///< how far they turned in the last tick without the hand
 };
 
 }

@@ -191,7 +191,7 @@ class CinematicUIButtonsView final : public ScreenView<ViewOf<UIEntity, Cinemati
     Part<Engine::Object> m_cancel{*this, "Cancel"};
     Part<Engine::CanvasGroup> m_answers{*this, "Answers"};
     CinematicUIButtons m_buttons;
-    double m_nextClickTime = 0;  // no tick: the next server's may be lower
+    double m_nextClickTime = 0;  // not a tick, because the clock of the next server may be behind
 };
 
 struct SkipButtonSettings {

@@ -229,7 +229,7 @@ class CinematicCamera final : public Engine::Component {
 
     OptionalPart<Engine::Camera> m_camera{*this};
     OptionalPart<Engine::AudioListener> m_ears{*this};
-    Engine::Ref<Engine::Camera> m_shown;  // the game's
+    Engine::Ref<Engine::Camera> m_shown;  // the game's own cinematic camera
     Cinematics::Watcher m_watcher;
 };
 

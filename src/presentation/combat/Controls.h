@@ -1,4 +1,4 @@
-// More helpers, for the screens of combat.
+// Functions that the screens of combat share.
 #pragma once
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Label.h"

@@ -6,9 +6,9 @@ namespace Drovix::Rendering::GlobalShaderProperties {
 /// A hook for the start of the game.
 void Init();
 
-/// The frequency is the share of a wave that passes in a frame.
+/// The frequency is the share of a wave that passes in a tick.
 void SetWindProperties(float p_frequency, float p_amplitude);
-// Both from 0 to 1.
+// Both values are from 0 to 1.
 void SetNightThreshold(float p_threshold);
 void SetTimeOfDay(float p_time);
 

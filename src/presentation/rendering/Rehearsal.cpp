@@ -99,7 +99,7 @@ private:
         const Material* look = m_look.get();
         Matrix place = Owner().WorldMatrix();
         for (Rows& bone : m_bones) bone = RowsOf(place);
-        // The driver compiles again for what is mirrored.
+        // The driver compiles again for mirrored things.
         for (const float side : {1.f, -1.f}) {
             place.X = place.X * side;
             for (const float share : {1.f, 0.5f}) p_list.AddMesh({&look, 1}, *m_mesh, place, WHITE, share, m_bones);

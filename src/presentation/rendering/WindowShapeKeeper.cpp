@@ -11,7 +11,8 @@ struct WindowShapeKeeper : DrovSystem {
     void Initialize() {
         m_shape = m_kept = Engine::Display::Shape();
         if (!Engine::Display::HasWindow()) return;
-        // The player may have changed them while the game loaded. The size may differ because the screen is smaller.
+        // The player may have changed these two while the game loaded. The size may differ because the screen is
+        // smaller.
         const Engine::Display::WindowShape before = WindowMemory::Read();
         m_kept.IsMaximised = before.IsMaximised;
         m_kept.IsFullScreen = before.IsFullScreen;

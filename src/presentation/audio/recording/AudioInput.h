@@ -31,7 +31,7 @@ public:
     std::vector<float> MixUntil(double p_seconds);
 
 private:
-    /// Stereo at the rate of the mix.
+    /// The sound of one source, in stereo and at the rate of the mix.
     struct Source {
         std::deque<float> Samples;
         size_t Silence = 0;  ///< so many silent samples come first
@@ -47,7 +47,7 @@ private:
     void Gather(Source& p_source, std::span<const T> p_samples, float p_gain, int p_copies);
 
     const AudioInputSettings m_settings;
-    std::mutex m_mutex;  // over the sources
+    std::mutex m_mutex;  // guards the sources
     Source m_game, m_received, m_sent;
     int64_t m_written = 0;
     const std::shared_ptr<Engine::SoundMix> m_mix = Engine::SoundMix::Current();

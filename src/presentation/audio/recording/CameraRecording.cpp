@@ -151,7 +151,8 @@ private:
         } else {
             JDebug::Log("Video saved at " + m_file.string());
             tell(IsRecording() ? "Settings.VideoDiskFull" : "Settings.VideoSaved");
-            // When it has ended by itself, the player may be fighting, and must not lose the keys to another window.
+            // When the recording has ended by itself, the player may be fighting, and must not lose the keys to another
+            // window.
             if (!IsRecording()) Engine::Desktop::Share({.Files = {m_file}});
         }
         Owner().Destroy();

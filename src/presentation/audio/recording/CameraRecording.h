@@ -44,7 +44,7 @@ public:
     void StopRecording();
 
     bool IsRecording() const;
-    bool IsSaving() const;  ///< and no new recording has begun
+    bool IsSaving() const;  ///< true while files are written, and no new recording has begun
     JAction<> OnStateChanged;
     /// Called with the term of a message for the player, and the folder of the video.
     JAction<std::string, std::string> OnNews;
@@ -53,8 +53,8 @@ private:
     friend class CameraRecorder;
     void OnEnded(const CameraRecorder& p_recorder);
 
-    std::vector<CameraRecorder*> m_recorders;  // until their file is written
-    std::optional<float> m_renderScale;        // to go back to after the last one
+    std::vector<CameraRecorder*> m_recorders;  // each stays until its file is written
+    std::optional<float> m_renderScale;        // the scale to restore after the last recording
 };
 
 inline bool AreLabelsHidden() {

@@ -120,8 +120,8 @@ private:
             m_isTold = false;
         } catch (const std::runtime_error& error) {
             JDebug::LogError(std::string("Voice Login Error: ") + error.what());
-            // Without this, the player would go on speaking although nobody can hear it. Where UDP is blocked, also one
-            // who only listens must know why everybody is silent.
+            // Without this message, the player would go on speaking although nobody can hear it. Where UDP is blocked,
+            // a player who only listens must also learn why everybody is silent.
             const bool isBlocked = IsUdpBlocked(Role()), isAway = isBlocked || m_backoff.HasFailed();
             if (isAway && !std::exchange(m_isTold, true) && (isBlocked || !Network().Is<LocalPlayerMuted>()))
                 TellThatVoiceIsAway(Role());
@@ -198,7 +198,8 @@ private:
     Backoff m_backoff;
 };
 
-/// The server's rights last a minute, and are bound to a place.
+/// The rights that the server signs last a minute, and count only near one place. So the client asks for new ones in
+/// time.
 struct VoiceRightsRenewer : AVoiceSystem {
     static constexpr double SECONDS_TO_NEXT = 0.2, SECONDS_AFTER_REFUSAL = 2;
     static constexpr auto Whom = AllOf<VoiceChannel>();

@@ -22,13 +22,14 @@ public:
     virtual void Send(std::string_view p_datagram) = 0;
     virtual std::optional<std::string> Receive() = 0;
 
-    /// Hears as long as it lives.
+    /// A microphone. It hears the player for as long as this object exists.
     class IMicrophone {
     public:
         virtual ~IMicrophone() = default;
-        /// None while it is being opened, which may take long; then whether there is one at present.
+        /// None while the microphone is being opened, which may take long. Then it is true if the machine has one
+        /// at present.
         virtual std::optional<bool> IsThere() const = 0;
-        /// Appends its sound since the last call: mono, at the rate of the mix.
+        /// Appends the sound since the last call: mono, at the rate of the mix.
         virtual void Read(std::vector<float>& p_samples) = 0;
     };
     /// Returns at once.

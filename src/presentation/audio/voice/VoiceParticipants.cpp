@@ -106,7 +106,7 @@ struct LocalPlayerMuteApplier : AVoiceSystem {
             m_isCountedOn = !isMuted;
         }
         if (!Sdk()) return;
-        // Without this, the player would go on speaking although nobody can hear it.
+        // Without this message, the player would go on speaking although nobody can hear it.
         if (Sdk()->InputDevices.IsOpen) m_isCountedOn = true;
         if (Sdk()->InputDevices.IsMissing && std::exchange(m_isCountedOn, false)) Tell(Role(), "Settings.NoMicrophone");
         if (isMuted)

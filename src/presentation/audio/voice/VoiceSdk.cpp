@@ -19,7 +19,7 @@ void ChannelSession::BeginConnect(const std::string& p_token) {
 }
 
 bool ChannelSession::NeedsNewToken() const {
-    // The server must be able to miss an answer or two.
+    // The client asks early, because an answer or two may be lost.
     constexpr double MOST_SECONDS = Voip::Rights::SECONDS / 3;
     constexpr float MOST_METRES = Voip::Rights::TOLERANCE / 3;
     return m_sinceToken > MOST_SECONDS || (m_stream.IsTransmitting && !m_rights.MaySpeak) ||

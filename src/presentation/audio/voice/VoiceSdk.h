@@ -81,9 +81,9 @@ private:
     ETransmissionMode m_mode = ETransmissionMode::None;
     std::string m_singleChannel;
     uint32_t m_lastSeatId = 0;
-    static inline uint32_t s_counter = 0;  // shared: two logins within a second have the same token
+    static inline uint32_t s_counter = 0;  // for all logins, because two logins within a second have the same token
     double m_sincePresence = 0, m_sinceAnswer = 0;
-    std::string m_proof;  // that this client gets what the service sends
+    std::string m_proof;  // shows the service that this client gets its datagrams
     std::string m_serviceTime;
 };
 

@@ -41,7 +41,7 @@ public:
     void Connect(const std::string& p_endPoint, const Voip::Token& p_login);
     void Send(const Voip::Presence& p_presence);
     void SetMicrophone(bool p_isOpen);
-    /// None while the microphone is closed or being opened; then whether there is one.
+    /// None while the microphone is closed or being opened. Then it is true if the machine has one.
     std::optional<bool> HasMicrophone() const;
     /// Without speakers, this also does the work of their thread for p_elapsedSeconds, so that a player without
     /// speakers can still speak.
@@ -53,7 +53,7 @@ private:
         Voip::JitterBuffer Buffer;
         std::optional<VoiceRadioFilter> Filter;
         Vector3 Position;
-        Vector2 Gains;  // left and right, as the last frame ended
+        Vector2 Gains;  // for the left and the right ear, at the end of the last frame
         int SilentFrames = 0;
     };
     using StereoFrame = std::array<float, 2 * Voip::FRAME_SAMPLES>;
@@ -67,7 +67,7 @@ private:
     const std::unique_ptr<IVoiceHardware> m_hardware = IVoiceHardware::Make();
     bool m_hasSpeakers = false;
 
-    std::mutex m_mutex;  // over the hardware and all below
+    std::mutex m_mutex;  // guards the hardware and all members below
     Settings m_settings;
     std::optional<Voip::Token> m_login;
     std::unique_ptr<IVoiceHardware::IMicrophone> m_microphone;  // only the main thread changes it

@@ -32,8 +32,8 @@ inline void TellThatVoiceIsAway(Contexts& p_client) {
     Tell(p_client, IsUdpBlocked(p_client) ? "Settings.VoiceBlocked" : "Settings.VoiceAway");
 }
 
-/// The term of a message that says why nobody hears the player, or null when the microphone is on. It is off while it
-/// is being opened, too.
+/// The term of a message that says why nobody hears the player, or null when the microphone is on. While the
+/// microphone is being opened, it is still off.
 inline const char* WhyMicrophoneIsOff(Contexts& p_client) {
     const GameEntity* player = LocalPlayerOf(p_client.game);
     if (player && player->Is<Moderation::ForceMuted>()) return "Settings.MutedByModerator";
@@ -44,7 +44,7 @@ inline const char* WhyMicrophoneIsOff(Contexts& p_client) {
 
 class AVoiceSystem : public DrovSystem {
 protected:
-    // Both are null while there is none.
+    // Each returns null while there is no such object.
     VoiceSdk* Sdk() const { return Network().UniqueOrDefault<VoiceClient>().Client.get(); }
     LoginSession* Login() const { return Network().UniqueOrDefault<VoiceSession>().Session.get(); }
 

@@ -26,8 +26,8 @@ using namespace UI;
 using Drovix::UI::CustoItemList;
 using Drovix::UI::NewUnlockedItems;
 
-/// This asks until the catalogue comes, because without it a new player could never leave the menu. To read it again,
-/// destroy it.
+/// This asks until the catalogue comes, because without it a new player could never leave the menu. To read the
+/// catalogue again, destroy the present one.
 struct CustoItemAssetLoader : DrovSystem {
     void Execute() {
         if (UI().HasUnique<CustoItemList>() || m_routine.IsRunning() || !DB::CanCall(DBIO(), Api::Assets::List)) return;

@@ -27,7 +27,8 @@ struct AcceptTexts {
 };
 FIELDS(AcceptTexts, UnownedText, NotSavedText)
 
-/// Null until the client has read it. It has no items until the player has accepted a look for the first time.
+/// The local player's look in the services. Null until the client has read it. It has no items until the player has
+/// accepted a look for the first time.
 static const Record* StoredLook(Contexts& p_role) {
     const GameEntity* player = LocalPlayerOf(p_role.game);
     const auto* id = player ? player->TryGet<AvatarId>() : nullptr;
@@ -105,7 +106,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
     Engine::RunningTween m_punch;
 };
 
-/// A new player has no look to go back to, and so no such button.
+/// Leaves the menu without a change. A new player has no look to go back to, and so doesn't see this button.
 class CustoMenuCancelButtonView final : public ACustoMenuView {
     void Initialize() override {
         OnClickOf("Back", [this] { Send<ExitAvatarCustomization>(); });

@@ -40,7 +40,7 @@ struct CategoryPageSettings {
 };
 FIELDS(CategoryPageSettings, TitleButton)
 
-/// Its category buttons are below it.
+/// A page of the menu. Its category buttons are below its object.
 class CustoCategoryPage final : public Engine::ComponentWith<CategoryPageSettings> {
 public:
     DrovButtonToggle& TitleButton() const { return *m_titleButton; }

@@ -60,7 +60,7 @@ struct CustoLightingCreator : DrovSystem {
     }
 };
 
-/// After the mode, the light of the hub or of the match controls the sun again without any help.
+/// After the customization, the light of the hub or of the match controls the sun again without any help.
 struct CopyCustoLightingManager : DrovSystem {
     static constexpr auto Whom = AllOf<Sun>();
 
@@ -76,7 +76,7 @@ struct CopyCustoLightingManager : DrovSystem {
 };
 
 /// Writes the light again in every tick, on top of the light of the place. That light stays active, because it sets the
-/// sky, also when the mode has begun in another place or in a cinematic.
+/// sky, also when the customization has begun in another place or in a cinematic.
 struct CustoLightingSetter : DrovSystem {
     static constexpr auto Whom = AllOf<Sun, CopyCustoLighting>().NoneOf<CopyLightingComponents>();
 

@@ -24,8 +24,8 @@ namespace Drovix::Combat::Weapon {
 
 using namespace CombatViews;
 
-/// Called once for each attack. It uses the tick of the last attack, because the state of attacking lasts only one
-/// tick, and most snapshots miss it.
+/// Calls OnAttack once for each attack. The view compares the tick of the last attack, because the state of attacking
+/// lasts only one tick, and most snapshots miss it.
 class AAttackView : public ViewOf<GameEntity> {
     virtual void OnAttack() = 0;
 

@@ -141,8 +141,8 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
 
     /// The part of a shot to draw, in shares of its way. Near the eyes, it would be so thick that it hides a part of
     /// the view. So the shot of a friend who stands behind the player is seen only ahead of the player. The shot of an
-    /// enemy before the player ends earlier. From behind, it stays whole, because it shows where the enemy is; a player
-    /// who lies on the ground needn't know.
+    /// enemy before the player ends earlier. The shot of an enemy behind the player stays whole, because it shows where
+    /// the enemy is; a player who lies on the ground needn't know.
     Vector2 AwayFromTheEyes(Vector3 p_start, Vector3 p_way) const {
         constexpr float NEAR = 2, AHEAD = 6, BEFORE = 2;  // metres
         constexpr Vector2 WHOLE{0, 1};

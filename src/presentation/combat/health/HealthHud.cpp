@@ -48,7 +48,7 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken, Kn
         if (!p_victim.Is<LocalPlayer>() || std::abs(p_hit.Value - p_hit.DamageBlocked) < 0.001f) return;
         Later(Get().Delay.Seconds(), [this, direction = p_hit.Direction] { Show(direction); });
     }
-    /// The arc would lie on the words that say so.
+    /// The arc would lie on the words that tell the player of the knock-out.
     void OnChanged(GameEntity&, const KnockedOut&) override { HideArc(); }
     void OnRemoved(GameEntity&, Removed<KnockedOut>) override {}
     /// The last hit would redden the closing scene.

@@ -111,7 +111,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     Part<DrovButtonBase> m_drop{*this, "Drop"};
     Part<CanvasGroup> m_focusSlot{*this, "FocusSlot"};
     Part<CanvasGroup> m_dropGroup{*this, "Drop"};
-    double m_nextClickTime = 0;  // no tick: the next server's may be lower, and the button would stay dead for hours
+    double m_nextClickTime = 0;  // not a tick: the next server's clock may be hours behind
     std::optional<uint32_t> m_letGoTick;
     uint32_t m_letGoItem = 0;  // the item in the hand at that moment
     uint32_t m_checkedTick = 0;

@@ -23,7 +23,7 @@ static std::string NameOf(const GameEntity& p_point) {
     return p_point.Has<WorldPoint>() ? Localization::LocalizedText(p_point.Get<WorldPoint>().Name).Text() : "";
 }
 
-/// Among the names on the map, team mates come before places, then allies. Each has its id added.
+/// The names on the map are ranked: first team mates, then places, then allies. Each name adds the id of its entity.
 constexpr double PLACES_RANK = 1e10, ALLIES_RANK = 2e10;
 
 /// The area of a name on the screen, as wide as its letters.
@@ -61,7 +61,8 @@ private:
         const double rank = PLACES_RANK + Entity().Get<Id>().Value;
         m_title->SetEnabled(m_names.MayShow({this, rank, AreaOf(*m_title, *m_titleRect)}));
     }
-    /// A place is known once its landmark is, which is an entity of its own. Other places must be visited.
+    /// The player knows the name of a place when it knows the landmark there, which is an entity of its own. A place
+    /// without a landmark must be visited.
     bool IsNameKnown() const {
         constexpr float SIZE_OF_PLACE = 25;
         if (Entity().Is<IdentifiedByLocalTeam>() || !Entity().Has<PointOfInterest::UI::PoiWorldPoint>()) return true;
