@@ -65,11 +65,7 @@ struct AudioZoneEnabler : AAudioZoneSystem {
 
 struct AudioZoneVolumeUpdater : AAudioZoneSystem {
     static constexpr auto Whom = AllOf<AudioZone>();
-    void Update(GameEntity& p_zone) {
-        const auto* volume = p_zone.TryGet<AudioVolumeModifier>();
-        if (const float depth = DepthIn(p_zone); !volume || volume->Factor != depth)
-            p_zone.Replace<AudioVolumeModifier>({depth});
-    }
+    void Update(GameEntity& p_zone) { p_zone.ReplaceIfDifferent<AudioVolumeModifier>({DepthIn(p_zone)}); }
 };
 
 /// The blocking doesn't add up over the ticks, because the system before this one writes the original factor each time.

@@ -88,8 +88,8 @@ struct FPSCameraFollow : DrovSystem {
             position = {id, lens->RearCamPositionOffset, lens->RearCamPositionOffsetSpace};
             rotation = {id, lens->RearCamRotationOffset, lens->RearCamRotationOffsetSpace};
         }
-        p_camera.Replace(position);
-        p_camera.Replace(rotation);
+        p_camera.ReplaceIfDifferent(position);
+        p_camera.ReplaceIfDifferent(rotation);
     }
 };
 

@@ -59,11 +59,10 @@ struct WorldPointInFrontTagger : ALandmarkTagger {
     void Update(GameEntity& p_point) {
         const float angle = AngleTo(p_point, Viewer());
         const auto* known = p_point.TryGet<InFront>();
-        if (angle > Settings().DetectionAngle / 2) {
-            if (known) p_point.Remove<InFront>();
-        } else if (!known || std::abs(known->Angle - angle) >= 0.001f) {
+        if (angle > Settings().DetectionAngle / 2)
+            p_point.TryRemove<InFront>();
+        else if (!known || std::abs(known->Angle - angle) >= 0.001f)
             p_point.Replace<InFront>({angle});
-        }
     }
 };
 

@@ -4,6 +4,7 @@
 #include "core/device/KeyStore.h"
 #include "core/device/Permissions.h"
 #include "core/life/TimeHelpers.h"
+#include "core/life/Timers.h"
 #include "core/localization/LocalizedText.h"
 #include "core/math/Numbers.h"
 #include "core/systems/Scheduled.h"
@@ -190,8 +191,7 @@ struct VoicePositionUpdater : DrovSystem {
         const auto [position, rotation] = WorldTransformComputer::GetWorldTransform(LocalPlayerOf(Game()));
         const Vector3 up = rotation * UP;
         SessionOf(p_channel).Set3DPosition(position, position, (rotation * FORWARD + up).Normalized(), up);
-        p_channel.TryRemove<Times::Timer>();
-        p_channel.Set<Times::TimerFinished>(false);
+        Times::RemoveTimer(p_channel);
     }
 };
 

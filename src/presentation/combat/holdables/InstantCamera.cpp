@@ -76,11 +76,10 @@ private:
         const Polaroid& lens = p_camera.Get<Polaroid>();
         const float degrees = p_camera.Is<PolaroidInReverse>() ? lens.FrontCamFov : lens.RearCamFov;
         const auto* present = p_camera.TryGet<FoVModifier>();
-        if (!p_camera.Has<HoldableOwner>()) {
-            if (present) p_camera.Remove<FoVModifier>();
-        } else if (!present || std::abs(present->FoV - degrees) >= 0.001f) {
+        if (!p_camera.Has<HoldableOwner>())
+            p_camera.TryRemove<FoVModifier>();
+        else if (!present || std::abs(present->FoV - degrees) >= 0.001f)
             p_camera.Replace<FoVModifier>({degrees, {}, PRIORITY});
-        }
     }
 };
 
