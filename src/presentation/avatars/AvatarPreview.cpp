@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "backend/calls/Call.h"
 #include "core/views/Listed.h"
 #include "engine/Loop.h"
 #include "engine/render/Lighting.h"
@@ -48,11 +49,14 @@ void AvatarPreview::Follow(Contexts& p_client, const Text& p_user) {
     if (!IsEmpty(p_user)) m_loading.Start(Load(p_client, *p_user));
 }
 
+/// Asks until the services answer, because a menu may stay open while they are away.
 Engine::Routine AvatarPreview::Load(Contexts& p_client, std::string p_user) {
     std::optional<Avatar> avatar;
-    co_await LoadAvatarOf(
-        std::move(p_user), [client = &p_client] { return client; }, avatar);
-    if (avatar) Show(p_client, std::move(*avatar));
+    for (;; co_await Engine::Seconds(DB::RETRY_SECONDS)) {
+        co_await LoadAvatarOf(
+            p_user, [client = &p_client] { return client; }, avatar);
+        if (avatar) co_return Show(p_client, std::move(*avatar));
+    }
 }
 
 void AvatarPreview::CreateStage(const Object& p_template) {

@@ -5,6 +5,7 @@
 #include "engine/render/MeshRenderers.h"
 #include "engine/sound/AudioSource.h"
 #include "presentation/avatars/AvatarPreview.h"
+#include "tests/TestOnline.h"
 #include "tests/gameplay/body/TestPlayers.h"
 #include "tests/presentation/avatars/TestAvatars.h"
 
@@ -91,13 +92,14 @@ TEST_F(AvatarViewTest, TheOwnAvatarIsArmsBelowTheCameraButForAnEmote) {
     EXPECT_EQ(Match.Errors(), "");
 }
 
+static AvatarPreview& CreatePortrait() {
+    Engine::Object& image = Engine::Object::Create("Portrait");
+    image.Add<Engine::RawImage>();
+    return image.Add<AvatarPreview>();
+}
+
 TEST_F(AvatarViewTest, APortraitNeverStandsWhereAnotherOneIsStillShown) {
-    const auto create = []() -> AvatarPreview& {
-        Engine::Object& image = Engine::Object::Create("Portrait");
-        image.Add<Engine::RawImage>();
-        return image.Add<AvatarPreview>();
-    };
-    AvatarPreview &kept = create(), &other = create();
+    AvatarPreview &kept = CreatePortrait(), &other = CreatePortrait();
     kept.Show(Match.Client(), {});
     Settle();
     for (int round = 0; round < 300; ++round) {
@@ -106,6 +108,19 @@ TEST_F(AvatarViewTest, APortraitNeverStandsWhereAnotherOneIsStillShown) {
         ASSERT_GT(Distance(kept.Renderer()->Owner().WorldPosition(), other.Renderer()->Owner().WorldPosition()), 10);
         other.Hide();
     }
+}
+
+TEST(AvatarPreview, ShowsAFriendWhoIsElsewhereWhenTheServicesAreBack) {
+    TestOnline online;
+    Contexts& ann = online.AddPlayer("Ann");
+    const std::string bob = online.IdOf("Bob");
+    AvatarPreview& portrait = CreatePortrait();
+    online.Services.Stop();
+    portrait.Follow(ann, bob);
+    WAIT(online, online.Match().Errors().find("Failed to get user avatar Id") != std::string::npos);
+    EXPECT_FALSE(portrait.Renderer());
+    online.Services.Start();
+    WAIT(online, portrait.Renderer());
 }
 
 TEST(Footsteps, GoOnDuringAStraightWalkAndEndWithIt) {
