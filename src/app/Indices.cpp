@@ -328,7 +328,7 @@ void Make(Context& p_context) {
 }
 
 namespace Indices {
-/// A context makes its own, in this order.
+/// Makes the indices of one context, in this order.
 static void MakeAll(Context& p_context) {
     Make<In::Analytics, CascadeDestroyed, UserRef>(p_context);
     Make<In::Cards, CardEffect, CardOwnerUserId, CardOwnerInstanceId, CascadeDestroyed, CardEquipped, CardTemplate, Id>(

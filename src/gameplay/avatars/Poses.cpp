@@ -60,7 +60,7 @@ public:
     }
 
 private:
-    /// The height, and where the middle is.
+    /// Returns the height of the body in that pose, and how far its middle is from the feet.
     std::pair<float, Vector3> SizeIn(EPose p_pose) const {
         switch (p_pose) {
             case EPose::Sit:

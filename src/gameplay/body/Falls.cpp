@@ -99,8 +99,9 @@ private:
             Teleport(p_player, *nearest);
         }
     }
-    /// The same place if it is still free. Otherwise the nearest ground of about that height: a house may stand there
-    /// now, and nobody belongs on its roof. Without such ground, the top of everything.
+    /// Returns the same place if it is still free. Otherwise it returns the nearest ground of about that height: a
+    /// house may stand there now, and nobody belongs on its roof. Without such ground, it returns the top of everything
+    /// there.
     std::optional<Vector3> PlaceAfterUpdate(Vector3 p_place) const {
         const auto cover = CoverOf(p_place);
         if (!cover && IsAboveGround(p_place)) return p_place;
@@ -132,9 +133,9 @@ private:
                                 p_footing.X, p_footing.Y, p_footing.Z));
     }
 
-    GroupOf<In::Commands> m_teleports;                // those that were carried out in this tick
+    GroupOf<In::Commands> m_teleports;                // the teleports that were carried out in this tick
     Engine::PooledMap<uint32_t, Footing> m_footings;  // by player
-    std::vector<Vector3> m_holes;                     // those that the log has named
+    std::vector<Vector3> m_holes;                     // the holes that the log has named
 };
 
 }

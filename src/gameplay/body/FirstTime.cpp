@@ -23,7 +23,7 @@ namespace {
 
 class AFirstTimeSystem : public DrovSystem {
 protected:
-    /// Null until it has been read.
+    /// The record of the player's user. Null until the backend has sent it.
     const Backend::UserAPI::V1::User* UserOf(const GameEntity& p_player) const {
         return p_player.Has<UserRef>() ? DB::UserDBUtil::Find(DB(), View(p_player.Get<UserRef>().UserID)) : nullptr;
     }
@@ -31,7 +31,7 @@ protected:
         return UserOf(p_player) && !UserOf(p_player)->DisplayName.empty();
     }
 
-    /// Null until it has been read.
+    /// The record of the player's avatar. Null until the backend has sent it.
     const Backend::AvatarAPI::V1::Avatar* AvatarOf(const GameEntity& p_player) const {
         const auto* id = p_player.TryGet<Avatars::AvatarId>();
         const DBEntity* record = id ? DB().Find<Indices::DBId>(View(id->DBId)) : nullptr;

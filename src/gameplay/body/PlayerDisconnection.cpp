@@ -39,7 +39,7 @@ struct PlayerDisconnectedUnsetter : AComponentRemover<GameEntity, PlayerDisconne
     static constexpr auto Whom = AllOf<Player, NetworkClientRef, PlayerDisconnected>();
 };
 
-/// Only the server that simulates the player waits for it. Others destroy it at once.
+/// Only the server that simulates a player waits until the player comes back. Other servers destroy theirs at once.
 struct PlayerDisconnectedDestroyer : DrovSystem {
     static constexpr auto Whom = AllOf<Player, PlayerDisconnected>().NoneOf<Authority>();
     void Update(GameEntity& p_player) { p_player.Set<Destroyed>(true); }

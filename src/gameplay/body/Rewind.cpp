@@ -23,9 +23,9 @@ namespace Drovix::Transforms {
 
 using Avatars::Animation::AvatarPose;
 
-/// Enough for a round trip of 300 ms with its jitter: 10 ticks there and back, 7 that the client runs ahead, 3 between
-/// two snapshots, 3 for the jitter, and 1 for the click. Players with a longer way can't hit people who have long been
-/// behind a wall.
+/// This is enough for a round trip of 300 ms with its jitter: 10 ticks there and back, 7 that the client runs ahead, 3
+/// between two snapshots, 3 for the jitter, and 1 for the click. Players with a longer way can't hit people who have
+/// long been behind a wall.
 static constexpr int32_t LONGEST_PAST = 24;
 
 namespace {
@@ -75,7 +75,7 @@ int32_t AgeSeenBy(Contexts& p_role, const GameEntity& p_attacker, EAim p_aim) {
     if (!p_role.IsServer()) return p_role.IsReplaying ? 0 : ownAge;
     const auto* client = p_attacker.TryGet<Networking::NetworkClientRef>();
     if (!client || p_attacker.Has<AI::BehaviourTree>()) return 0;
-    // Below 0 when a client's inputs come late, as after a change from Wi-Fi to a mobile network.
+    // The age is below 0 when a client's inputs come late, as after a change from Wi-Fi to a mobile network.
     const int32_t age = p_role.State<Networking::Time::ShownPast>().TicksOf(client->Id, SnapshotInterval(p_role));
     return std::clamp(ownAge + age, 0, LONGEST_PAST);
 }
@@ -112,7 +112,7 @@ struct PastOfFallenForgetter : DrovSystem {
 SeenByAttacker::SeenByAttacker(Contexts& p_role, const GameEntity& p_attacker, int32_t p_age, Vector3 p_from,
                                Vector3 p_to)
     : m_role(p_role) {
-    /// From the feet of the largest NPC to any part of it.
+    // An NPC's body reaches so far from its feet, even the largest one.
     constexpr float REACH = 5, OUT_OF_REACH = 10000;
     if (p_age == 0) return;
     const int32_t ageOfPose = AgeOfPose(p_role, p_age);
@@ -125,9 +125,9 @@ SeenByAttacker::SeenByAttacker(Contexts& p_role, const GameEntity& p_attacker, i
         if (&entity == &p_attacker) continue;
         const Vector3 present = entity.Get<Position>().Value;
         const auto& history = *entity.Get<PositionBuffer>().Buffer;
-        // The attacker saw it lying, or at a place that it has left by a jump, or not at all: nobody was seen where it
-        // is now, so nobody is hit there. Entry 0 is the end of the last tick, which is 1 tick old for an attack in
-        // this one.
+        // Without a past body, the attacker saw the entity lying, or at a place that it has left by a jump, or not at
+        // all. Nobody was seen where it is now, so nobody is hit there. Entry 0 is the end of the last tick, which is 1
+        // tick old for an attack in this one.
         const PastBody* body = history.Count() >= p_age ? &history.Get(p_age - 1) : nullptr;
         const Vector3 past = body ? body->Position : present - UP * OUT_OF_REACH;
         if (!entity.Has<Parent>() && !isNear(past) && !isNear(present)) continue;

@@ -15,7 +15,7 @@ static void RemovePresent(GameEntity& p_entity) {
 void SetTransform(GameEntity& p_entity, Vector3 p_position, Quaternion p_rotation) {
     p_entity.Replace<Position>({p_position});
     p_entity.Replace<Rotation>({p_rotation});
-    // A shot at the place that it has left must not hit it at the new one.
+    // A shot at the place that the entity has left must not hit it at the new one.
     RemovePresent<LastPosition, LastRotation, LastWorldPosition, LastWorldRotation, PositionBuffer>(p_entity);
 }
 

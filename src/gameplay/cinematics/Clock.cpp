@@ -81,7 +81,8 @@ struct CinematicEndHandler : ACinematicHandler<CinematicEnd> {
     }
 
 private:
-    uint32_t m_stopped = 0;  ///< by this client, which sees the end in each tick until the server has answered
+    /// The cinematic that this client has stopped. It sees the end in each tick until the server has answered.
+    uint32_t m_stopped = 0;
 };
 
 struct CinematicTimerAdder : DrovSystem {

@@ -123,7 +123,7 @@ ShootInfo GetShootInfo(Contexts& p_role, const GameEntity& p_shooter, const Game
     Vector3 sight = FORWARD;
     const auto* lens = p_weapon.TryGet<Cameras::CustomFoV>();
     if (lens && !MathExtension::Approximately(p_range.IronSightHeight, 0.5f)) {
-        // The ray of a camera with the weapon's field of view through the sight's place on the screen.
+        // The shot goes where a camera with the weapon's field of view shows the sight.
         const float height = (2 * p_range.IronSightHeight - 1) * std::tan(lens->Value / 2 * DEGREES_TO_RADIANS);
         sight = Vector3{0, height, 1}.Normalized();
     }

@@ -36,7 +36,7 @@ bool AreOfOneFaction(const GameEntity& p_left, const GameEntity& p_right);
 /// Shots pass through the shooter, its team and its faction.
 bool IgnoreCollision(const GameEntity& p_shooter, const GameEntity& p_target);
 
-/// True when a blow or a blast from there gets past walls to any part of the target, of which that is the collider.
+/// True when no wall keeps a blow or a blast at p_from from all parts of the target. p_body is the target's collider.
 bool Reaches(Contexts& p_role, Vector3 p_from, const GameEntity& p_target, const Engine::Collider& p_body);
 
 // Shots.
@@ -55,7 +55,7 @@ struct ShotResult {
 };
 /// Finds out what a shot would hit, and does nothing else.
 ShotResult CheckCollision(Contexts& p_role, const GameEntity& p_shooter, ShootInfo p_ray, float p_range);
-/// Finds it out where the others were that many ticks ago, and damages the target. A weapon with an area also makes an
+/// Finds out what a shot would have hit p_age ticks ago, and damages that target. A weapon with an area also makes an
 /// explosion where the shot stops.
 ShotResult Shoot(Contexts& p_role, const GameEntity& p_shooter, int32_t p_age, const Weapon::WeaponDamage& p_damage,
                  const Weapon::WeaponAoe* p_area, ShootInfo p_ray, float p_range);
@@ -114,8 +114,8 @@ bool IsBlocking(const GameEntity* p_weapon);
 const Weapon::WeaponRange* GetWeaponRange(const GameEntity& p_weapon, GameContext& p_game);
 /// Periods and charge times are cut off, not rounded: 0.25 seconds are 7 ticks.
 uint32_t TicksOf(float p_seconds);
-/// True when the time from one attack to the next is not over yet. Over many attacks it is exact, also when it isn't a
-/// whole number of ticks. Otherwise a rifle, which needs four ticks, couldn't become a little faster.
+/// True when the time from one attack to the next is not over yet. Over many attacks this time is exact, also when it
+/// isn't a whole number of ticks. Otherwise a rifle, which needs four ticks, couldn't become a little faster.
 bool IsCoolingDown(const GameEntity& p_weapon, uint32_t p_now);
 
 }

@@ -122,7 +122,8 @@ static Text CardOf(Contexts& p_role, const ModifiersEntity& p_modifier) {
 }
 
 void ModifierHelpers::NoteModifiers(Contexts& p_role) {
-    // The next tick applies the new ones. A card's own modifier may have replaced the restored one just now.
+    // New modifiers are noted too, because the next tick applies them. Destroyed ones are left out: a card's own
+    // modifier may have replaced a restored one just now.
     std::vector<const ModifiersEntity*> all;
     for (const ModifiersEntity& modifier : p_role.modifiers.GetGroup(AllOf<Modifier>().NoneOf<Destroyed>()))
         all.push_back(&modifier);

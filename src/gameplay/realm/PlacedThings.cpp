@@ -100,7 +100,7 @@ private:
             const AnyComponent wanted = p_model.Entity::Get(number);
             if (p_thing.Entity::Has(number) && types[number]->Equal(p_thing.Entity::Get(number), wanted)) continue;
             p_thing.Entity::Put(number, wanted);
-            // It follows from the name, and would still be the former faction.
+            // The reference follows from the name, and would still be that of the former faction.
             if (number == NUMBER<In::Game, Factions::FactionNameRef>) p_thing.TryRemove<Factions::FactionRef>();
             isDifferent = true;
         }

@@ -94,7 +94,7 @@ Engine::Routine ClaimBackup(path p_file) {
     // Two containers may have mounted the same file, each in a folder of its own. So the file itself is locked then: it
     // is never replaced by another.
     const std::string name = file.string() + (IsMounted(file) ? "" : ".lock");
-    // It stays open: the system gives it back when the process ends, in whatever way.
+    // The file stays open: the system releases the lock when the process ends, in whatever way.
     const int lock = open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
     for (int waited = 0; lock < 0 || flock(lock, LOCK_EX | LOCK_NB) != 0; ++waited) {
         if (lock < 0 || errno != EWOULDBLOCK) {

@@ -183,7 +183,8 @@ private:
     Engine::Routines m_requests;
 };
 
-/// For players who lose their name while they play. A player who arrives without a name is asked like a new player.
+/// Asks players for a new name who lose theirs while they play. A player who arrives without a name is asked like a new
+/// player.
 struct NameChangeRequiredAdder : DrovSystem {
     static constexpr auto Whom = AllOf<User>();
     static constexpr ETrigger When = ETrigger::Added;

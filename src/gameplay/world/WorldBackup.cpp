@@ -145,7 +145,7 @@ private:
     bool m_isWriting = false;
 };
 
-/// Nobody is there yet: the clients must first notice the restart, and load the world again. Meanwhile, the others
+/// Protects players after a restart. Their clients must first notice it, and load the world again. Until then, enemies
 /// would knock out players who were in the middle of a fight.
 static void ShieldPlayers(GameContext& p_game) {
     using Combat::Damages::Immortal;
@@ -229,7 +229,7 @@ static void RemoveWhatContentLacks(GameContext& p_game) {
         if (std::erase_if(inventory.Weapons, [&](const auto& p_one) { return isGone(p_one.second.RuntimeKey()); }) > 0)
             player.Replace(std::move(inventory));
     }
-    // The template names another one today.
+    // Today's template names another view.
     for (GameEntity& thing : p_game.GetGroup(AllOf<Views::ServerViewPrefab>()))
         if (isGone(thing.Get<Views::ServerViewPrefab>().ViewRef.RuntimeKey())) thing.Remove<Views::ServerViewPrefab>();
     RemoveLostCards(p_game, isGone);

@@ -94,7 +94,7 @@ private:
         return true;
     }
 
-    std::vector<Text> m_users;  // whose places need no bot yet
+    std::vector<Text> m_users;  // the users of the match when its bots were last counted
 };
 
 struct PlayerBotTeamFlagger : DrovSystem {

@@ -100,7 +100,7 @@ private:
     static constexpr float NARROW = 0.5f, FARTHEST = 5;  // metres
     static constexpr int PATIENCE = 4 * 30, PAUSE = 30;  // ticks
 
-    /// In so many ticks, the player wanted to leave this place.
+    /// Counts the ticks in which a player wanted to leave a place.
     struct Effort {
         Vector3 Place;
         int Ticks = 0;
@@ -120,8 +120,8 @@ private:
                                             p_player.Get<Id>().Value);
     }
 
-    /// Nobody gets to the other side of a wall because others stand in the way, and out of a trap only if there is no
-    /// free place on this side.
+    /// A player whom only others hold up stays on this side of a wall. A player in a trap gets to the other side only
+    /// if there is no free place on this one.
     std::optional<Vector3> NearestFree(Attempts& p_attempts, const GameEntity& p_player, Vector3 p_place,
                                        bool p_isTrap) const {
         const Engine::NavMesh* mesh = PathfindingUtil::ActiveMesh(Role());
@@ -163,7 +163,7 @@ private:
     }
 
     Engine::PooledMap<uint32_t, Effort> m_efforts;  // by player
-    std::vector<Vector3> m_traps;                   // those that the log has named
+    std::vector<Vector3> m_traps;                   // the traps that the log has named
 };
 
 }

@@ -102,7 +102,7 @@ private:
 };
 FIELDS(GetHiddenPosition, Range, Target, HiddenPosition)
 
-/// Needed after a search for cover, which also succeeds when it has found none.
+/// A tree asks this after a search for cover, because the search also succeeds when it has found none.
 struct IsAPlace : ConditionTaskEntity {
     Parameter<Vector3> Place;
     bool OnCheck() override { return *Place != Vector3(); }
@@ -138,7 +138,7 @@ FIELDS(SearchPositionWhereEntityVisible, Target, Position, Result, DistanceRange
 struct GetDestinationAroundTarget : InstantTask {
     EntityParameter Target;
     Parameter<float> Distance;
-    bool MustBeInProgressionZone = false;  ///< on the agent's side of it
+    bool MustBeInProgressionZone = false;  ///< true: the place is on the agent's side of the target
     Parameter<Vector3> Result;
     bool Act() override {
         if (!*Target) return false;

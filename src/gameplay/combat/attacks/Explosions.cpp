@@ -52,8 +52,8 @@ struct ServerWeaponExplosionApplier : DrovSystem {
     }
 
 private:
-    /// The target's feet, or for a building its nearest height: from the feet of a turret to its top is farther than a
-    /// grenade reaches.
+    /// Returns the place of the target's feet. For a building, it returns the height that is nearest to the blast: a
+    /// turret is higher than a grenade reaches.
     Vector3 PlaceOf(const Engine::Collider& p_collider, const GameEntity& p_target, Vector3 p_center) const {
         Vector3 place = p_collider.Owner().WorldPosition();
         if (!m_buildings.Matches(p_target)) return place;

@@ -89,7 +89,8 @@ private:
         return &timer;
     }
 
-    /// One for each knock-out. If each beginning rolled again, it would be best to tap the key and never to hold it.
+    /// There is one roll for each knock-out. If each start of a revival rolled again, it would be best to tap the key
+    /// and never to hold it.
     int32_t RollFor(const GameEntity& p_target) const {
         auto& rolls = Role().State<RevivalRolls>();
         const auto isOver = [&](const auto& p_roll) {

@@ -159,7 +159,7 @@ private:
     const MatcherOf<In::Game> m_fighters = FIGHTERS;
 };
 
-/// Despite its name it only drops the weapon. The player keeps all weapons, and gets them back unchanged.
+/// Despite its name, this system only drops the weapon. The player keeps all weapons, and gets them back unchanged.
 struct PlayerWeaponDestroyer : DrovSystem {
     static constexpr auto Whom = FIGHTERS.AllOf<CurrentWeapon, WeaponInventory>();
 

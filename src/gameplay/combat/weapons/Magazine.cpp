@@ -50,7 +50,7 @@ struct ReloadHandler : AWeaponHandler<Reload> {
     }
 };
 
-/// Only for commands that the server creates: no client may send it.
+/// Only the server itself creates this command: no client may send it.
 struct RefillAmmosHandler : AWeaponHandler<RefillAmmos> {
     void HandleFor(GameEntity& p_weapon, const RefillAmmos&) override {
         if (p_weapon.Has<WeaponMaxAmmoStorage>() && p_weapon.Has<WeaponAmmoStorage>())

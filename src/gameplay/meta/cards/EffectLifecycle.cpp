@@ -134,7 +134,8 @@ struct EffectDisabler : AEffectSystem {
     }
 };
 
-/// By now, all effects that can be enabled are. The effects on a weapon come when its player takes it.
+/// Ends the restored modifiers of a card when the card's own effects have come. This runs after the systems that enable
+/// effects. The effects on a weapon come only when its player takes the weapon.
 struct RestoredModifierEnder : AEffectSystem {
     static constexpr auto Whom = AllOf<Modifiers::Modifier, Modifiers::RestoredModifier>();
 
@@ -143,12 +144,12 @@ struct RestoredModifierEnder : AEffectSystem {
         const GameEntity* target = Game().Find<Indices::Id>(p_modifier.Get<Modifiers::Modifier>().TargetId);
         const auto* tool = target ? target->TryGet<Holdables::HoldableToolOwner>() : nullptr;
         const GameEntity* player = tool ? Game().Find<Indices::Id>(tool->OwnerId) : target;
-        if (!player) return;  // the modifier ends with them
+        if (!player) return;  // the modifier ends with its target
         const bool isInBag = tool && Combat::WeaponUtil::GetCurrentWeapon(Game(), *player) != target;
         if (isInBag) return;
         const Text& id = p_modifier.Get<Modifiers::RestoredModifier>().CardInstanceId;
         const CardsEntity* card = Cards().Find<Indices::CardOwnerInstanceId>(View(id));
-        // There is none if the backend no longer knows the card.
+        // There is no such entity if the backend no longer knows the card.
         if (!card || AreEffectsLoaded(*card)) p_modifier.Set<Destroyed>(true);
     }
 

@@ -66,7 +66,7 @@ struct FactionSpawnedSetter : DrovSystem {
 struct FactionAutoGetter : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Networking::Snapshots::Authority>();
 
-    /// Before that, no faction exists that a record could name.
+    /// Before the factions have come, a record would name one that is unknown.
     bool IsReady() { return Game().Is<FactionSpawned>(); }
     void Update(GameEntity& p_player) {
         const auto* user = DB::UserDBUtil::Find(DB(), View(p_player.Get<UserRef>().UserID));
@@ -108,7 +108,8 @@ struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.
     }
 
 private:
-    std::map<std::string, Engine::RunningRoutine> m_refreshes;  // of users' progress: each faction has its own
+    /// Each user's progress is read again, because each faction has its own.
+    std::map<std::string, Engine::RunningRoutine> m_refreshes;
 };
 
 struct FactionRefSetter : DrovSystem {

@@ -76,7 +76,7 @@ private:
     bool m_hasComplained = false;
 };
 
-/// Tells the other servers, which would send late players into the match.
+/// Tells the other servers that the match is decided. Otherwise, they would send late players into it.
 struct DecidedSessionReporter : DrovSystem {
     void Execute() {
         if (!IsDecided(Game()))

@@ -43,7 +43,7 @@ struct WorldToGamePlayerSpawner : DrovSystem {
         player.Add<Transforms::Position>({{0, -10000, 0}});
         player.Add<Transforms::Rotation>({Quaternion{0, 0, 0, 1}});
         WorldUtil::ApplyTo(p_inWorld, player);
-        // An opening has ended with its server. This one finds out whether the player still needs it.
+        // The player's opening has ended with its server. This server finds out whether the player still needs one.
         player.TryRemove<Players::InFTUe>();
         RenewRecord(p_inWorld, user);
     }

@@ -60,7 +60,7 @@ private:
 struct PlayerDBUpdater : APlayersTableWriter {
     void Initialize() { m_changed = Game().GetGroup(SIMULATED.AllOf<WorldComponentsModified>()); }
     void Execute() {
-        // Until then nobody removes the marks, so the players would seem to change in every tick.
+        // Before the shared state has come, nobody removes the marks. So players would seem to change in every tick.
         if (Sharing::IsAwaited(Role())) return;
         constexpr uint64_t IN_ROW = CHANGE_OF<UserRef> | CHANGE_OF<TeamNameRef> | CHANGE_OF<FactionNameRef>;
         for (const GameEntity& player : m_changed) {

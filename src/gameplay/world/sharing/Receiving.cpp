@@ -23,7 +23,7 @@ bool Sharing::IsAwaited(Contexts& p_server) {
     return isShared && !p_server.State<Sharing>().HasFullState;
 }
 
-/// Other entities are only used by this server itself.
+/// True for an entity that the servers of a world share. Each server keeps its other entities for itself.
 static bool IsShared(const WorldEntity& p_entity) {
     return std::ranges::any_of(AllTypes().Of("World").SharedStateComps,
                                [&](ComponentNumber p_number) { return p_entity.Has(p_number); });
@@ -93,8 +93,8 @@ private:
         sharing.HasFullState = true;
     }
 
-    /// Players from a backup whom the shared state doesn't have. They have left the world after the backup, or came
-    /// when the backend was away.
+    /// Decides about players from a backup whom the shared state doesn't have. They have left the world after the
+    /// backup, or came when the backend was away.
     void SettleUnknownPlayers() const {
         for (GameEntity& player : Game().GetGroup(AllOf<Players::Player, WorldId>())) {
             if (World().Find<Indices::WorldId>(player.Get<WorldId>().Value)) continue;
@@ -206,8 +206,9 @@ struct WorldEntityPatcher : DrovSystem {
     }
 
 private:
-    /// A player from a backup that may be some minutes old. Meanwhile, the player may have been muted, or have found a
-    /// team. But when the backend was away before the restart, the shared state is older, and gets what the backup has.
+    /// Chooses the newer state of a player from a backup. The backup may be some minutes old, and meanwhile the player
+    /// may have been muted, or have found a team. But when the backend was away before the restart, the shared state is
+    /// older, and gets what the backup has.
     static void Settle(GameEntity& p_restored, const WorldEntity& p_known) {
         if (RevisionOf(p_restored) > RevisionOf(p_known))
             MarkAsChanged<WorldComponentsModified>(p_restored, EVERY_CHANGE);

@@ -101,8 +101,9 @@ private:
         return tick >= 0 && tick <= LAST_TICK ? std::optional(static_cast<uint32_t>(tick)) : std::nullopt;
     }
 
-    /// The time of this machine, as if nobody had set its clock since the leader wrote that one. The leader soon writes
-    /// a new one, if its own clock was set too. Without this, all timers would jump until then, and matches would end.
+    /// Returns the time of this machine, as if nobody had set its clock since the leader wrote the world's clock. If
+    /// the leader's machine was set too, the leader soon writes the world's clock again. Without this
+    /// correction, all timers would jump until then, and matches would end.
     int64_t TimeSince(const WorldClock& p_clock) {
         const int64_t now = ClockAPI::GetTimestamp();
         const double running = Engine::SecondsSinceStart();

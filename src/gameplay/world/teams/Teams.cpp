@@ -64,7 +64,7 @@ struct PlayerTeamNameAdder : DrovSystem {
 struct PlayerTeamCreator : DrovSystem {
     static constexpr auto Whom = AllOf<Player, PlayerName, FactionRef, UserRef, TeamNameRef, Authority>();
     void Update(GameEntity& p_player) {
-        // The others must be able to read who is in the list.
+        // A player gets a team only with a name, because the others must be able to read who is in it.
         if (NamedTeamOf(Game(), p_player) || IsEmpty(p_player.Get<PlayerName>().Value)) return;
         GameEntity& team = CreateTeamFor(Game(), p_player);
         team.Put(p_player.Share<FactionRef>());
