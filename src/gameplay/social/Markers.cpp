@@ -72,8 +72,7 @@ private:
     /// Counts the ping, even if it will hit nothing. False while the player must wait.
     bool TryUpdateMarkersCreator(GameEntity& p_player) const {
         const uint32_t now = TimeHelpers::Now(Role());
-        std::vector<uint32_t> ticks;
-        if (const auto* earlier = p_player.TryGet<MarkersCreator>()) ticks = earlier->LastCreationTicks;
+        std::vector<uint32_t> ticks = p_player.GetOrDefault<MarkersCreator>().LastCreationTicks;
         if (IsInCooldown(Settings(), now, ticks)) return false;
         ticks.insert(ticks.begin(), now);
         if (std::ssize(ticks) > Settings().CooldownThreshold) ticks.pop_back();

@@ -165,8 +165,7 @@ struct ReviveApplier : DrovSystem {
 
 private:
     static float ShareOfHealth(const GameEntity& p_reviver, const GameEntity& p_target) {
-        const auto* skill = p_reviver.TryGet<ReviverInfo>();
-        const float byReviver = skill ? skill->HealthRestorationOverride : 0;
+        const float byReviver = p_reviver.GetOrDefault<ReviverInfo>().HealthRestorationOverride;
         const auto* own = p_target.TryGet<ReviveHealthRestoration>();
         if (!own) return byReviver > 0 ? byReviver : 1;
         return std::max(byReviver, own->HealthFactor);

@@ -83,11 +83,9 @@ struct OpenEpisodeResultsHandler : CommandHandler<OpenEpisodeResults, {.NeedComm
 private:
     static EpisodeResults ResultsOf(const GameEntity& p_player, const EpisodeResultsConfig& p_rates) {
         EpisodeResults results{.Victory = p_player.Get<EpisodeGameOver>().Victory};
-        if (const auto* experience = p_player.TryGet<Leveling::PlayerExperience>())
-            results.LevelReached = static_cast<uint8_t>(experience->Level);
-        if (const auto* victims = p_player.TryGet<Combat::Damages::Victims>()) results.VictimsCount = victims->Count;
-        if (const auto* revived = p_player.TryGet<Combat::Revive::RevivedCount>())
-            results.RevivedCount = revived->Value;
+        results.LevelReached = static_cast<uint8_t>(p_player.GetOrDefault<Leveling::PlayerExperience>().Level);
+        results.VictimsCount = p_player.GetOrDefault<Combat::Damages::Victims>().Count;
+        results.RevivedCount = p_player.GetOrDefault<Combat::Revive::RevivedCount>().Value;
 
         results.VictoryPoints = results.Victory ? p_rates.PointsForVictory : 0;
         results.VictoryMultiplier = results.Victory ? p_rates.VictoryMultiplier : 1;

@@ -75,7 +75,7 @@ struct FactionAutoGetter : DrovSystem {
         const auto* known = p_player.TryGet<FactionRef>();
         p_player.Set<NoFaction>(!faction);
         if (!faction) {
-            if (known) p_player.Remove<FactionRef>();
+            p_player.TryRemove<FactionRef>();
             // Otherwise FactionRefSetter would set the faction again.
             p_player.TryRemove<FactionNameRef>();
         } else if (!known || known->FactionId != faction->Get<Id>().Value) {

@@ -77,8 +77,7 @@ private:
     }
 
     static void NoteSent(WorldEntity& p_entity, const std::string& p_state) {
-        std::vector<std::string> sent;
-        if (const auto* before = p_entity.TryGet<SentStates>()) sent = before->Data;
+        std::vector<std::string> sent = p_entity.GetOrDefault<SentStates>().Data;
         if (sent.empty() || sent.back() != p_state) sent.push_back(p_state);
         p_entity.ReplaceIfDifferent<SentStates>({std::move(sent)});
     }
