@@ -53,11 +53,11 @@ inline bool HasJustJoined(const InWaitingLine& p_line, uint32_t p_now) {
     return p_now - p_line.StartTick < TO_LEARN;
 }
 
-/// Replaces the users of the session. Its bots stay.
+/// Replaces the users of the session. Its bots stay. While a line waits for seats, this is called in each tick.
 inline void SetSessionUsers(GameContext& p_game, std::vector<Text> p_users) {
     EpisodeUserList list = p_game.UniqueOrDefault<EpisodeUserList>();
     list.UserIds = std::move(p_users);
-    p_game.ReplaceUnique(std::move(list));
+    p_game.ReplaceUniqueIfDifferent(std::move(list));
 }
 
 }
