@@ -127,7 +127,7 @@ struct StartSessionCinematicPlayed {};
 FIELDS(StartSessionCinematicPlayed)
 COMPONENT(StartSessionCinematicPlayed, .Game = {227}, .Key = 101, .InBackup = true)
 
-/// Another one follows the cinematic that plays here: no loading screen between them.
+/// Another cinematic follows the one that plays here, and no loading screen comes between them.
 struct InCinematicSequence {
     Text NextCinematicRuntimeKey;
 };

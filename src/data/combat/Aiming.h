@@ -92,7 +92,7 @@ struct AimAssistEnabled {};
 FIELDS(AimAssistEnabled)
 COMPONENT(AimAssistEnabled, .Game = {.Number = 254, .Changed = 17, .Removed = 18}, .Key = 246, .InBackup = true)
 
-/// Until then the player isn't turned towards the target.
+/// Until this tick, the player isn't turned towards the target.
 struct AimAssistStart {
     uint32_t StartTick = 0;
 };

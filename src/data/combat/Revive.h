@@ -71,7 +71,7 @@ COMPONENT(ReviveHealthRestoration, .Game = {249}, .InBackup = true)
 
 namespace Drovix::Combat::Revive::Inputs {
 
-/// Sent in every frame in which the player holds on.
+/// Sent in every frame in which the player holds the button that revives the target.
 struct Revive {
     uint32_t TargetId = 0;
 };

@@ -63,7 +63,7 @@ struct RttBuffer {
 FIELDS(RttBuffer, Values, CurrentIndex)
 COMPONENT(RttBuffer, .Network = {48})
 
-/// The client tells the server how far it runs ahead. The server needs that to know what the client saw.
+/// The client tells the server how far it runs ahead. For shots, the server measures that itself (ShownPast.h).
 struct ClientPrediction {
     uint8_t Value = 0;
 };

@@ -20,7 +20,7 @@ struct NetworkConfigComponent {
     uint8_t PingFrequency = 0;  ///< the clock follows the mean of ten answers: from 15 on it swings for ever
     uint8_t RttBufferSize = 0;
     float RttPercentile = 0;
-    uint8_t PacketDuplication = 0;            ///< ticks in which an input is sent again
+    uint8_t PacketDuplication = 0;            ///< how many times an input with a tick is sent
     Times::Duration MaxSnapshotsAgeRetained;  ///< how long snapshots are kept as a base for deltas
     Times::Duration FullSnapshotRepetitionDelay;
     bool DebugStats = false;

@@ -101,7 +101,7 @@ COMPONENT(SyncComponentsModified, .Game = {407})
 
 namespace Drovix::Serialization {
 
-/// The same for the mirror that the world's backup is written from.
+/// The components that have changed since the mirror for the world's backup last looked.
 struct BackupComponentsModified {
     std::shared_ptr<Networking::Snapshots::ComponentMarks> ChangedComponents;
 };

@@ -57,7 +57,7 @@ struct GameEntityRef {
 FIELDS(GameEntityRef, EntityId)
 COMPONENT(GameEntityRef, .UI = {.Number = 156, .Changed = 208, .Removed = 209})
 
-/// The same for a card.
+/// The card that this element shows. Views of cards on its object are linked to that card.
 struct CardsEntityRef {
     uint32_t CardId = 0;
 };

@@ -32,7 +32,7 @@ struct PinSpawner {
 FIELDS(PinSpawner, PinTemplate)
 COMPONENT(PinSpawner, .Game = {421}, .Key = 4, .InBackup = true)
 
-/// Stands on the pin of such a place.
+/// Stands on the pin that a PinSpawner shows, and names the PinSpawner's entity.
 struct PinSpawned {
     uint32_t SpawningEntityID = 0;
 };
@@ -67,7 +67,7 @@ struct PinDistanceModifier {
 FIELDS(PinDistanceModifier, Factor)
 COMPONENT(PinDistanceModifier, .UI = {88})
 
-/// The cone in front of the camera in which it is visible.
+/// The cone in front of the camera in which the pin is visible.
 struct PinVisibleAngle {
     float Angle = 0;  ///< degrees, from side to side
 };

@@ -36,7 +36,7 @@ struct FactionRef {
 FIELDS(FactionRef, FactionId)
 COMPONENT(FactionRef, .Game = {.Number = 349, .Changed = 86, .Removed = 87}, .Key = 115, .InBackup = true)
 
-/// The same faction as every server knows it.
+/// The name of the player's faction, by which all servers know it.
 struct FactionNameRef {
     Text FactionName;
 };

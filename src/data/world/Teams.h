@@ -37,7 +37,7 @@ struct TeamRef {
 FIELDS(TeamRef, TeamId)
 COMPONENT(TeamRef, .Game = {.Number = 494, .Changed = 657, .Removed = 658}, .Key = 180, .InBackup = true)
 
-/// The same team as every server knows it.
+/// The name of the player's team, by which all servers know it.
 struct TeamNameRef {
     Text TeamName;
 };

@@ -27,7 +27,7 @@ struct WorldLeader {};
 FIELDS(WorldLeader)
 COMPONENT(WorldLeader, .DB = {23}, .IsUnique = true)
 
-/// The same on the World entity, on the Game entity that mirrors it, and on every server.
+/// Names an entity of the world. Its World entity and the Game entity that mirrors it have the same id, on all servers.
 struct WorldId {
     Guid Value;
 };

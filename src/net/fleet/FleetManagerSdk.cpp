@@ -39,8 +39,8 @@ bool FleetManagerSdk::IsThere() { return SidecarPort().has_value(); }
 Answer FleetManagerSdk::Connect() { return Send("", "/gameserver", "", 30); }
 Answer FleetManagerSdk::Ready() { return Send("POST", "/ready"); }
 Answer FleetManagerSdk::Allocate() { return Send("POST", "/allocate"); }
-// This call is repeated when it fails: otherwise players who have left would stay on the manager's list until its next
-// comparison.
+// This call is repeated when it fails: otherwise, players who have left would stay on the manager's list until another
+// player comes or leaves.
 Answer FleetManagerSdk::GetPlayers() { return Send("", PLAYERS, "", 3); }
 
 Answer FleetManagerSdk::SetPlayerCapacity(int32_t p_capacity) {

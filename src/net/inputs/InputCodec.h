@@ -14,19 +14,21 @@
 
 namespace Drovix::Networking {
 
-/// A peer has sent what it may not. The network manager drops the datagram, and logs that at most once a second.
+/// A peer has sent an input that it may not send. The network manager drops the datagram, and logs that at most once a
+/// second.
 class InputRefused : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
 /// The contract in the row of that type. For a key that is no input, it is a contract by which nobody may send it.
 const InputContract& ContractOf(uint16_t p_key);
-/// False for a client without the rights, whose input is ignored: an honest one plays on while its login is confirmed.
-/// Throws InputRefused for what no client or no such role may send, and for a body that is too large.
+/// False for a client without the rights. Its input is ignored, which is no error: an honest client plays on while its
+/// login is confirmed. Throws InputRefused for a type that no client or no such role may send, and for a body that is
+/// too large.
 [[nodiscard]] bool CheckSender(InputOrigin p_origin, uint16_t p_key, size_t p_bodySize);
 
-/// More inputs have come at once than anybody reads, so this one gets lost. That is no error: after a stall of the
-/// network or of this machine, those of an honest client come all together.
+/// A client's inputs come faster than their contract allows, so this one gets lost. That is no error: after a stall of
+/// the network or of this machine, all inputs of an honest client come together.
 class TooManyInputs : public InputRefused {
     using InputRefused::InputRefused;
 };

@@ -1,6 +1,6 @@
-// Sends inputs. Inputs that must be there in their tick are always sent several times, because it would be too late to
-// send a lost one again. Only the transport does that, with those that must arrive. When a client makes one of these
-// without a connection, or while its server is silent, it waits here.
+// Sends inputs. An input that must be there in its tick is always sent several times: once we knew that it is lost, it
+// would be too late to send it again. An input that must arrive is sent once, and the transport repeats it until it has
+// arrived. When a client makes such an input without a connection, or while its server is silent, the input waits here.
 #pragma once
 #include <memory>
 #include <mutex>
@@ -24,8 +24,8 @@ public:
     void Forward(uint16_t p_from, uint16_t p_to, uint16_t p_key, Packet p_packet);
 
     void Update();
-    /// Sends only what belongs to no tick. A client does that after each tick: its pings and the receipts for snapshots
-    /// must not wait for the next one.
+    /// Sends only inputs that belong to no tick. A client does that after each tick: its pings and receipts of
+    /// snapshots must not wait for the next one.
     void SendUnticked();
     /// Reliable inputs that found no connection, or a silent one, are kept. The next update sends them, unless the
     /// server is still silent. Main thread.

@@ -207,7 +207,7 @@ void InputService::Update() {
 struct PlayerInputSender : DrovSystem {
     void Execute() {
         auto& inputs = Role().State<InputService>();
-        // A server sends its first snapshot once it knows the player. Before that it would ignore them.
+        // A server sends its first snapshot once it knows the player. Before that, it would ignore these inputs.
         if (Game().HasUnique<Snapshots::LastSnapshotAppliedTick>()) inputs.SendKept();
         inputs.Update();
     }

@@ -58,9 +58,9 @@ public:
         Register(NUMBER<In::Commands, T>, DATA_KEY<T>, MakeComponent<T>(std::move(p_input)), p_to);
     }
 
-    /// Files what a peer sent, unless it is a repetition, too old, too far ahead or beyond its sender's rights. One
-    /// that comes within the pause of its type waits until the pause is over. Throws for what breaks the contract of
-    /// its type otherwise, before it is decoded, and for a body that makes no sense. Any thread.
+    /// Keeps an input that a peer has sent, unless it is a repetition, too old, too far ahead or beyond its sender's
+    /// rights. An input that comes within the pause of its type waits until the pause is over. Throws for an input that
+    /// breaks its contract in another way, before it is decoded, and for a body that makes no sense. Any thread.
     void ReceiveInput(InputOrigin p_origin, const PacketInfos& p_header, std::span<const uint8_t> p_body);
     /// A relay passes an input on without reading it. Any thread.
     void Forward(uint16_t p_from, uint16_t p_to, const PacketInfos& p_header, std::span<const uint8_t> p_body);
@@ -108,7 +108,7 @@ private:
     std::atomic<uint32_t> m_tick = 0;
     std::vector<InputRecord> m_offered;
 
-    std::mutex m_lock;       // over all below
+    std::mutex m_lock;       // guards all members below
     uint32_t m_present = 0;  // not changed by replays: new inputs must not land in the past
     uint32_t m_handled = 0;  // the inputs of all ticks before this one have become commands
     Frames m_frames;

@@ -96,7 +96,7 @@ private:
     std::unordered_map<const Peer*, Link> m_links;
     std::unordered_map<uint16_t, Route> m_byClient;
     std::map<uint16_t, double> m_leavers;
-    std::set<uint16_t> m_known;  ///< also those that have left
+    std::set<uint16_t> m_known;  ///< client ids, also of clients that have left
     std::optional<Engine::SealKey> m_ownSeal;
 };
 

@@ -19,7 +19,8 @@ static ESender RightsOf(const User& p_record) {
     return UpTo(level >= EUserPerms::Mod ? ESender::Mod : ESender::Player);
 }
 
-/// Until the login's own record comes, a user is a player like any other. A record from before may name an old level.
+/// Until the record that was read for this login comes, a user is a player like any other: an earlier record may name
+/// an old level.
 struct LoginRightsSetter : DrovSystem {
     static constexpr auto Whom = AllOf<NetworkClient, UniqueUserRef>();
     static constexpr ETrigger When = ETrigger::Added;

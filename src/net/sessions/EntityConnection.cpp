@@ -87,9 +87,9 @@ size_t EntityConnection::PlacesKeptForRelays() const {
     return all - std::min(all, m_role.network.GetGroup(AllOf<NetworkPeer, ClientTypeRelay>()).size());
 }
 
-/// The last tenth of the places is shared out among the addresses: one whose strangers have as many places as are free
-/// waits until they have logged in. So the strangers of one address can't keep everybody else out, not even by calling
-/// again and again: ids that still rest after them count too.
+/// The last tenth of the places is shared out among the addresses. When the strangers of an address have as many places
+/// as are still free, the next caller from there waits until they have logged in. So the strangers of one address can't
+/// keep everybody else out, not even by calling again and again: the ids that still rest after them count too.
 bool EntityConnection::MayTakePlace(const Peer& p_peer, double p_now) const {
     if (!IsPlayer(p_peer.ClientType())) return true;
     const size_t ofRelays = PlacesKeptForRelays(), freeIds = m_ids.FreeIds(p_now);
@@ -103,9 +103,9 @@ bool EntityConnection::MayTakePlace(const Peer& p_peer, double p_now) const {
     return static_cast<size_t>(taken) < freePlaces;
 }
 
-/// A client usually logs in within a second. When places are short, whoever takes much longer makes room: first the
-/// oldest of the address that has most such clients. That happens before somebody needs the place, because an id rests
-/// before its next owner gets it.
+/// A client usually logs in within a second. When places are short, a client that takes much longer makes room: first
+/// the oldest one of the address that has most such clients. That happens before somebody needs the place, because an
+/// id rests before its next owner gets it.
 void EntityConnection::MakeRoom(double p_now) {
     constexpr double SECONDS_TO_LOG_IN = 5;
     if (!m_ids.GeneratorReady()) return;

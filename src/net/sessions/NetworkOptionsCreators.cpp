@@ -21,7 +21,7 @@ namespace Drovix::Networking {
 static constexpr const char* LOCALHOST = "localhost";
 
 bool IsReadyForPlayers(Contexts& p_server) {
-    // A server that doesn't lead the world must first hear from the one that does.
+    // A server that doesn't lead the world must first hear from the server that leads it.
     constexpr uint32_t FIRST_TICK_OF_FOLLOWER = 90;
     GameContext& game = p_server.game;
     const auto* tick = game.TryUnique<Times::Tick>();
@@ -76,7 +76,7 @@ struct RelayNetworkOptionsCreator : AOptionsCreator {
 struct ClientNetworkOptionsCreator : AOptionsCreator {
     static constexpr double COOLDOWN_SECONDS = 3, LONGEST_COOLDOWN_SECONDS = 30;
     static constexpr int MAX_RETRIES = 2;
-    /// This address takes turns between the two servers of a world on this machine.
+    /// With this address, the client calls the two servers of a world on this machine in turn.
     static constexpr const char* LOCAL_ROUTING = "multi";
     static constexpr int32_t LOCAL_ROUTING_HQ_PORT = 2000, LOCAL_ROUTING_EXPLO_PORT = 2001;
 
@@ -88,7 +88,7 @@ struct ClientNetworkOptionsCreator : AOptionsCreator {
             return ForgetError();
         const std::optional<ServerInfos> server = ChooseServer();
         if (!server) return;
-        // Not before: while there is an error, the loading screen covers the game.
+        // The error must stay until there is a server: the loading screen covers the game for as long.
         ForgetError();
         if (server->Port == 0) return Complain("No port specified");
         ForgetOtherServerThan(*server);
@@ -155,7 +155,7 @@ private:
     int32_t m_localPort = 0;
     int m_failures = 0;
     double m_cooldown = COOLDOWN_SECONDS;
-    std::optional<Text> m_refusedToken;                      ///< none: the last answer was another one
+    std::optional<Text> m_refusedToken;                      ///< none: the last answer was no refusal
     std::shared_ptr<std::optional<RoutingAnswer>> m_answer;  // shared with the call, which may outlive this system
 };
 

@@ -25,7 +25,7 @@ public:
 
     /// Takes the id that has been free for the longest time. When there is none, the log says why.
     std::optional<uint16_t> TryGetUniqueClientID(double p_now);
-    /// Returns an id. Any other number is ignored.
+    /// Takes an id back whose owner has left. A number that is not among the ids of this role is ignored.
     void AddUniqueClientID(uint16_t p_id, double p_freeFrom);
     bool HasFreeId(double p_now) const { return !m_free.empty() && m_free.front().From <= p_now; }
     size_t FreeIds(double p_now) const {

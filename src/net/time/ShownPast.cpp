@@ -20,8 +20,9 @@ void ShownPast::NoteInput(uint16_t p_clientId, uint32_t p_tick, int32_t p_ticksE
 void ShownPast::NoteSnapshot(uint16_t p_clientId, uint32_t p_tick, uint32_t p_present, float p_roundTrip) {
     const std::lock_guard lock(m_lock);
     Line& line = m_lines[p_clientId];
-    // Nobody has received a snapshot of a tick that is still to come. One that is confirmed again, or after a newer
-    // one, would make the way seem longer. The last one is in the future when the world's clock was set back.
+    // Nobody has received a snapshot of a tick that is still to come. A snapshot that is confirmed again, or after a
+    // newer one, would make the way seem longer. When the world's clock was set back, the last snapshot is in the
+    // future, and says nothing about this one.
     const bool isOld = p_tick <= line.LastSnapshot && line.LastSnapshot <= p_present;
     if (p_tick > p_present || isOld) return;
     line.LastSnapshot = p_tick;

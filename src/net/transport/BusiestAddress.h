@@ -1,4 +1,4 @@
-// The address that makes room when all places are taken.
+// Finds the connection that makes room when all places are taken.
 #pragma once
 #include <algorithm>
 #include <cstdint>
@@ -7,7 +7,8 @@
 
 namespace Drovix::Networking {
 
-/// Finds the first of those whose address has most of them. Callers put them into the order in which they may go.
+/// Finds the address that has most of these connections, and returns its first one. So the caller puts those first that
+/// have to leave first.
 template <std::ranges::forward_range T, class TAddressOf>
 auto FirstOfBusiest(T& p_connections, TAddressOf p_addressOf) {
     std::map<uint32_t, int> countOf;

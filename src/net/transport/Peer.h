@@ -55,7 +55,7 @@ public:
     void Disconnect() { m_peerImplementation->Disconnect(); }
     void Refuse() { m_peerImplementation->Refuse(); }
     void LoggedIn() { m_peerImplementation->LoggedIn(); }
-    Flow Inputs;  ///< that it has sent. The transport's thread only
+    Flow Inputs;  ///< counts the inputs that the peer has sent. The transport's thread only
 
     /// Any thread, several at once.
     void Send(PacketMode p_mode, const Packet& p_packet);

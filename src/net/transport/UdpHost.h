@@ -160,7 +160,7 @@ private:
     std::vector<size_t> m_slotsWithOutgoing;
     int32_t m_lastPeerId = -1;
     bool m_hasMoreToServe = false;
-    int m_strangersHeard = 0;  ///< datagrams that were not welcome, since it last slept
+    int m_strangersHeard = 0;  ///< datagrams that were not welcome since the thread last slept
     uint32_t m_lastResendCheck = 0;
 
     std::mutex m_eventsLock;

@@ -119,8 +119,9 @@ bool UdpNetworkProvider::MayTurnToTcp() const {
            VersionOptions::IsTcpAvailable;
 }
 
-/// Some networks let no UDP through. So a player without an answer knocks over TCP. If somebody opens, the server is
-/// there. It may have just started, so UDP has another moment before the player goes over the TCP bridge.
+/// Some networks let no UDP through. So a client that gets no answer opens a TCP connection to its server. If that
+/// works, the server is there. It may have just started, so UDP has another moment before the client uses the TCP
+/// bridge.
 void UdpNetworkProvider::TurnToTcpIfUdpIsBlocked() {
     constexpr double LAST_CHANCE_SECONDS = 1.5;
     const double now = Engine::SecondsSinceStart();
