@@ -450,7 +450,7 @@ bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_f
         m_line.Answered();
     } else if (challenge && challenge->ConnectId == m_host->peers[0].connectID) {
         m_cookie = challenge->Cookie;
-        m_hasNewCookie = true;
+        m_hasNewCookie = m_isAnswered = true;
     }
     return false;
 }

@@ -74,6 +74,9 @@ public:
     /// so that the main thread knows the connection before the first datagram comes.
     std::optional<UdpEvent> NextEvent();
 
+    /// For a caller: true once when its server has answered. The server may still have no place for it.
+    bool TakeAnswer() { return m_isAnswered.exchange(false); }
+
     void ResetStats();
     int64_t BytesSent() const { return m_bytesSent; }
     int64_t BytesReceived() const { return m_bytesReceived; }
@@ -150,6 +153,7 @@ private:
     EClientType m_clientType = EClientType::Unknown;
     uint32_t m_cookie = 0;
     bool m_hasNewCookie = false;
+    std::atomic<bool> m_isAnswered = false;
     LineWatch m_line;
     uint32_t m_question = 0;  ///< to the server, when it is silent; 0: answered
 

@@ -123,9 +123,14 @@ bool UdpNetworkProvider::MayTurnToTcp() const {
 /// works, the server is there. It may have just started, so UDP has another moment before the client uses the TCP
 /// bridge.
 void UdpNetworkProvider::TurnToTcpIfUdpIsBlocked() {
-    constexpr double LAST_CHANCE_SECONDS = 1.5;
+    constexpr double LAST_CHANCE_SECONDS = 1.5, SECONDS_TO_GET_A_PLACE = 4;
     const double now = Engine::SecondsSinceStart();
     if (!MayTurnToTcp() || now < m_nextKnock) return;
+    // UDP works, but the server has no place yet. That happens when many players call from one address.
+    if (m_host->TakeAnswer()) {
+        m_nextKnock = now + SECONDS_TO_GET_A_PLACE;
+        return;
+    }
     const bool isOpen = HasReachedOther(std::exchange(m_knock, {}));
     if (!isOpen) {
         m_nextKnock = now + LAST_CHANCE_SECONDS;

@@ -298,6 +298,33 @@ TEST_F(UdpNetworkProviderTest, CorrectsProtocolsThatASideCannotServe) {
     EXPECT_FALSE(provider.IsConnected());
 }
 
+// Over TCP, each lost datagram would hold up all later ones.
+TEST_F(UdpNetworkProviderTest, APlayerWhoWaitsForAPlaceStaysOnUdp) {
+    const Endpoint fullServer = MakeEndpoint(LOOPBACK, FreePort());
+    const Socket udp = OpenSocket(SOCK_DGRAM), tcp = OpenSocket(SOCK_STREAM);
+    Bind(udp, fullServer);
+    Bind(tcp, fullServer);
+    ASSERT_EQ(listen(tcp.Handle(), 10), 0);
+    TestEndpoint player;
+    player.Call(PortOf(fullServer));
+    bool isAnswered = false;
+    const auto isOverTcp = [&] {
+        std::array<uint8_t, 200> bytes;
+        Endpoint caller{};
+        socklen_t size = sizeof caller;
+        const ssize_t count =
+            recvfrom(udp.Handle(), bytes.data(), bytes.size(), 0, reinterpret_cast<sockaddr*>(&caller), &size);
+        if (count > 0 && !std::exchange(isAnswered, true)) {
+            const auto request = Udp::ReadConnectRequest(std::span(bytes).first(count));
+            const auto answer = Udp::Challenge{request.value().ConnectId, 1}.Bytes();
+            sendto(udp.Handle(), answer.data(), answer.size(), 0, reinterpret_cast<const sockaddr*>(&caller), size);
+        }
+        return player.Manager.Protocol() == EProtocol::Tcp;
+    };
+    EXPECT_FALSE(Until({&player}, isOverTcp, 4));
+    EXPECT_TRUE(isAnswered);
+}
+
 // Messages of a stranger must cost nothing that lasts, and no player may notice.
 TEST_F(UdpNetworkProviderTest, SurvivesStrangers) {
     TestEndpoint caller;
