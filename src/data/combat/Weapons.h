@@ -110,7 +110,8 @@ struct WeaponSwap {
 };
 FIELDS(WeaponSwap, WeaponRef)
 COMPONENT(WeaponSwap, .Commands = {64}, .Key = 356)
-INPUT(WeaponSwap, .From = Player, .PerTick = 1, .Bytes = 128, .PauseTicks = 15)  // the button is held for that time
+// The button is held for the time of the pause.
+INPUT(WeaponSwap, .From = Player, .PerTick = 1, .Bytes = 128, .PauseTicks = 15, .MustArrive = true)
 
 /// A station in the realm where players swap their weapon.
 struct WeaponSwapper {
