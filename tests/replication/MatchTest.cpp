@@ -1,9 +1,11 @@
 // Tests replication together with all other systems: real connections, inputs and clocks.
 #include "core/components/Components.h"
+#include "core/components/TimeComponents.h"
 #include "data/combat/Health.h"
 #include "data/net/NetworkConfig.h"
 #include "data/realm/Realms.h"
 #include "data/replication/Snapshots.h"
+#include "ecs/ContextListener.h"
 #include "tests/TestMatch.h"
 
 namespace Drovix::Networking::Snapshots {
@@ -67,6 +69,35 @@ TEST(ReplicationInAMatch, AClientCallsAgainWhenTheServerAnswersButItsWorldStands
     match.Connect();
     match.LogIn(0, "ann");
     EXPECT_TRUE(match.RunUntil(hasWorld));
+}
+
+/// Counts how often the clock of a role is set.
+struct ClockWatch : AContextListener {
+    explicit ClockWatch(Contexts& p_role) { Listen(p_role.game); }
+    void OnReplaced(Entity&, ComponentNumber p_number, const AnyComponent&, const AnyComponent&) override {
+        Count += p_number == NUMBER<In::Game, Times::Tick>;
+    }
+    int Count = 0;
+};
+
+TEST(ReplicationInAMatch, AClientDoesNotRepeatAllTicksByWhichItsServerIsSetBack) {
+    TestMatch match;
+    const auto setServerTo = [&](uint32_t p_tick) { match.Server().game.ReplaceUnique<Times::Tick>({p_tick}); };
+    const auto applied = [&] { return match.Client().game.UniqueOrDefault<LastSnapshotAppliedTick>().Value; };
+    match.Connect();
+    match.LogIn(0, "ann");
+    // Whether the first snapshot comes before the answer to a ping depends on the tick.
+    for (int phase = 0; phase < 6; ++phase) {
+        setServerTo(30'000);
+        ASSERT_TRUE(match.RunUntil([&] { return applied() > 30'000; }));
+        match.RunTicks(60 + phase);
+        setServerTo(1'000);
+        const ClockWatch clock(match.Client());
+        match.RunTicks(30);
+        EXPECT_LT(clock.Count, 1'000) << phase;
+        EXPECT_LT(applied(), 2'000u) << phase;
+    }
+    EXPECT_EQ(match.Errors(), "");
 }
 
 }
