@@ -1,7 +1,5 @@
 #include "core/math/Geometry.h"
 
-#include "core/math/Vectors.h"
-
 #include <algorithm>
 #include <cmath>
 #include <stdexcept>
@@ -9,6 +7,7 @@
 #include <vector>
 
 #include "core/math/Numbers.h"
+#include "core/math/Vectors.h"
 
 namespace Drovix {
 

@@ -87,14 +87,13 @@ private:
     }
 
     /// A player who enters a full hub hears of everybody in the same tick, and each of them has a name above the head.
-    static bool IsItsTurn(const TEntity& p_entity) {
+    bool IsItsTurn(const TEntity& p_entity) {
         if constexpr (std::same_as<TView, ServerViewPrefab>) return true;
-        static Turns s_turns(300);  // a view takes 0.15 to 0.4 ms
         float distance = 0;
         if constexpr (std::same_as<TEntity, GameEntity>)
             if (const Engine::Camera* eyes = Engine::Camera::Main())
                 distance = Distance(eyes->Owner().WorldPosition(), WorldTransformComputer::GetWorldPosition(&p_entity));
-        return s_turns.IsMine(&p_entity, distance);
+        return m_turns.IsMine(&p_entity, distance);
     }
 
     void Show(TEntity& p_entity, Engine::Object& p_prefab, bool p_isPooled) {
@@ -126,6 +125,7 @@ private:
     }
 
     std::vector<const Engine::Object*> m_shown;  // templates that have been shown in this tick
+    Turns m_turns{300};                          // a view takes 0.15 to 0.4 ms
 };
 
 template <class TEntity>

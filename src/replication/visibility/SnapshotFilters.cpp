@@ -50,7 +50,7 @@ SnapshotFilters::Limits SnapshotFilters::LimitsOf(const GameEntity& p_entity) co
     limits.TeamId = FieldOf(p_entity, &PrivateToTeam::TeamId);
     limits.FactionId = FieldOf(p_entity, &PrivateToFaction::FactionId);
     limits.IdentifiedByTeam = FieldOf(p_entity, &WorldPointIdentified::TeamId);
-    if (p_entity.Has<PrivateToUser>()) limits.User = p_entity.Share<PrivateToUser>();
+    limits.User = p_entity.TryShare<PrivateToUser>();
     if (p_entity.Is<Players::Player>() && !limits.ClientId && !limits.PlayerId)
         limits.MemberOfFaction = FieldOf(p_entity, &Factions::FactionRef::FactionId);
     if (!p_entity.Is<IgnoreCascadeDestroyFilter>()) limits.OwnerId = FieldOf(p_entity, &CascadeDestroyed::Dependency);
