@@ -241,7 +241,7 @@ Json RectOf(const Theme& p_theme, Json& p_node, const Engine::FitterSettings& p_
     return json;
 }
 
-/// Members that stand for a component, or for one of its settings.
+/// Some members stand for a component, or for one of its settings. They are replaced by what they stand for.
 void WriteOutShorthands(Json& p_node) {
     const auto move = [&](const char* p_from, const char* p_component, const char* p_setting) {
         if (Json value = Take(p_node, p_from); !value.is_null()) p_node[p_component][p_setting] = std::move(value);

@@ -40,7 +40,7 @@ void WarnOf(const std::string& p_text, const char* p_expected) {
     JDebug::LogWarning("\"" + p_text + "\" is not " + p_expected + ": it is ignored");
 }
 
-/// The role bits as a number, or names separated by commas.
+/// The text has the bits of the roles as a number, or their names with commas between them.
 void SetTarget(StartOptions& p_options, const std::string& p_text) {
     if (const auto number = ParseNumber<int32_t>(p_text)) {
         p_options.Target = static_cast<ETarget>(*number);
@@ -160,7 +160,7 @@ constexpr OptionRow OPTIONS[] = {
      "share nothing with other servers"},
     {"matchmaking-off", "", ETakes::Nothing, "DROVIX_MATCHMAKING_OFF", SetFlag<&O::MatchmakingDisabled>,
      "keep the waiting line on the server itself"},
-    {"password", "", ETakes::Value, "DROVIX_PASSWORD", SetText<&O::Password>, "the password of that account"},
+    {"password", "", ETakes::Value, "DROVIX_PASSWORD", SetText<&O::Password>, "of that account"},
     {"address", "a", ETakes::Value, "DROVIX_ADDRESS", SetText<&O::Address>, "the server of a client or a relay"},
     {"port", "p", ETakes::Value, "DROVIX_PORT", SetPort<&O::Port>, "where a server listens, or where to find it"},
     {"port_relay", "", ETakes::Value, "DROVIX_PORT_RELAY", SetPort<&O::PortRelay>, "where a relay listens"},

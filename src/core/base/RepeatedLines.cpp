@@ -18,7 +18,7 @@ struct Place {
     LeftOutLine Last;
 };
 
-/// Has no text for 0.
+/// Returns an empty text when there were no such lines.
 std::string MoreBefore(int64_t p_lines) {
     return p_lines > 0 ? " (and " + std::to_string(p_lines) + " more like it before)" : "";
 }

@@ -22,11 +22,11 @@ struct LeftOutLine {
     std::source_location Place;
     std::string Text;
 };
-/// The last line of each place where lines were left out and no other has come for a second, with the number of the
-/// others. At the end of the program it doesn't wait for the second.
+/// Returns a line for each place that has left out some, as soon as the limit allows one more: the last line that was
+/// left out, with the number of the others. At the end of the program, the limit doesn't count.
 std::vector<LeftOutLine> TakeLeftOutLines(bool p_isEnd);
-/// Writes them into the log. Call it every second: otherwise, nobody would hear how often something happened that has
-/// stopped.
+/// Writes these lines into the log. Call it every second: otherwise, nobody would hear how often something happened
+/// that has stopped.
 void TellLeftOutLines(bool p_isEnd = false);
 
 }

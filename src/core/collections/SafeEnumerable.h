@@ -74,7 +74,7 @@ private:
     const std::string m_exceptionMessage;
 };
 
-/// Others may read meanwhile, nobody may write.
+/// Other threads may read the collection meanwhile, but none may change it.
 template <class TCollection>
 struct SafeSlimEnumerable : ASafeEnumerable<TCollection, std::shared_lock<std::shared_timed_mutex>> {
     using ASafeEnumerable<TCollection, std::shared_lock<std::shared_timed_mutex>>::ASafeEnumerable;

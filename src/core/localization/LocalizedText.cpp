@@ -74,7 +74,7 @@ std::vector<JSubscription> LocalizedText::RenderOnChangesOf(const LocalizationVa
 }
 
 void LocalizedText::Translate() {
-    // Another translation may name other ones.
+    // Another translation may name other variables.
     m_globalVariables = LocalizationManager::GetGlobalVariables(TermTable::Translate(m_term));
     m_globalChanges = RenderOnChangesOf(m_globalVariables);
     Render();

@@ -59,7 +59,7 @@ void GameRoles::PostExecute(ETarget p_roles) {
 
 void GameRoles::TearDown() {
     for (Role& role : m_roles) EndStep([&] { role.Systems->TearDown(); });
-    // They must not hear of the end of every entity.
+    // The systems must not hear of the end of every entity.
     for (Role& role : m_roles) role.Systems.reset();
     for (Role& role : m_roles | std::views::reverse) EndStep([&] { role.State->Reset(); });
 }

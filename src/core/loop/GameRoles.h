@@ -51,8 +51,8 @@ private:
     std::vector<Role> m_roles;
 };
 
-/// For the steps of a shutdown: a failure is logged and the next step runs, since others have threads and connections
-/// that must end too.
+/// Runs one step of a shutdown. When it fails, the log says so, and the caller goes on with the next step: others have
+/// threads and connections that must end too.
 void EndStep(const std::function<void()>& p_step);
 
 }

@@ -61,7 +61,7 @@ static bool OpenDisplay() try {
     return false;
 }
 
-/// Anything that strangers cause may stop as suddenly as it came.
+/// Each second, the log tells how many lines were left out. The next line of that kind may never come.
 static Engine::Routine TellLeftOutLines() {
     for (;; co_await Engine::Seconds(1)) JDebug::TellLeftOutLines();
 }

@@ -1,5 +1,5 @@
-// How features take part in start-up and shutdown: rows of functions, which run in the order in which they stand. The
-// tables are where everybody is known.
+// How features take part in start-up and shutdown: rows of functions, which run in the order in which they stand. Their
+// tables are in app/, which knows all features.
 #pragma once
 #include <span>
 #include <string>

@@ -1,4 +1,4 @@
-// For work that many want at once, such as showing each player of a crowd: everybody gets a turn, a few in each frame.
+// Spreads work that many want at once over several frames. For example, a crowd is shown a few players at a time.
 #pragma once
 #include <algorithm>
 #include <cmath>

@@ -18,7 +18,7 @@ enum class ECacheUpdate : uint8_t {
 };
 
 /// A few values of each entity of a group side by side, for systems that go through all of them every tick: reading
-/// several components of each would take longer. Main thread only; dies before its context.
+/// several components of each would take longer. Main thread only. It must end before its context.
 ///
 ///     struct Area { Vector3 Center; float Radius; };
 ///     m_areas.emplace(Game(), AllOf<HealthRegenerationArea, Position>(), &AreaOf, ECacheUpdate::Changes);

@@ -4,9 +4,9 @@
 
 namespace Drovix {
 
-/// Made from the types of `AllTypes()` that travel: the upper half counts their members, the lower half changes with
-/// each name, key and type. So of two numbers the larger one is that of the newer build, if they differ in the upper
-/// half. Never 0. Any thread.
+/// It is made from the types of `AllTypes()` that travel: the upper half counts their members, the lower half changes
+/// with each name, key and type. So of two numbers the larger one is that of the newer build, if they differ in the
+/// upper half. Never 0. Any thread.
 uint64_t WireNumber();
 
 enum class EWireAge : uint8_t { Same, Older, Newer, Other };

@@ -5,7 +5,7 @@
 
 namespace Drovix::Networking::Snapshots {
 
-/// 0 while there is none.
+/// Returns 0 while there is no local player.
 inline uint32_t LocalPlayerId(GameContext& p_game) {
     const GameEntity* player = LocalPlayerOf(p_game);
     return player ? player->Get<Id>().Value : 0;

@@ -9,7 +9,7 @@
 
 namespace Drovix::Serialization::Json {
 
-/// Members in the order of the text.
+/// Keeps the members in the order of the text.
 using Document = nlohmann::ordered_json;
 
 /// Throws a JsonError, also for a text that nests too deeply.

@@ -13,7 +13,7 @@ namespace Drovix::Serialization::Json {
 /// The components that templates give to entities of the game. By the template's key and the component's number.
 using TemplateValues = std::map<std::string, std::map<ComponentNumber, AnyComponent>>;
 
-/// Adds them to a backup that has none. Any thread.
+/// Adds the templates to a backup that has none. Any thread.
 std::string WithTemplates(std::string p_backup, const TemplateValues& p_templates);
 /// Values that don't fit this version of the program are left out. Throws a JsonError when the text is no JSON.
 TemplateValues ReadTemplates(std::string_view p_backup);

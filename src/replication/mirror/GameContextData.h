@@ -18,7 +18,7 @@ namespace Drovix::Serialization {
 
 /// The value of a component for clients that don't predict its entity.
 struct WatchedComponent {
-    std::string Encoded;            ///< empty: nothing
+    std::string Encoded;            ///< empty when these clients get nothing
     uint32_t ModificationTick = 0;  ///< of these bytes
 };
 

@@ -5,7 +5,7 @@
 
 namespace Drovix::Networking::Snapshots {
 
-/// For a living entity, or a mirrored one.
+/// Says how exactly watchers learn the place of an entity, which may be a living or a mirrored one.
 EWatchedPlace WatchedPlaceOf(const auto& p_entity) {
     for (const auto& [place, number] : SyncComponents::OfGame().Places)
         if (p_entity.Has(number)) return place;

@@ -24,26 +24,27 @@ bool AreClose(Quaternion p_left, Quaternion p_right) { return AreEqual(p_left, p
 bool IsJump(Vector3 p_from, Vector3 p_to) { return Distance(p_from, p_to) > 15; }
 bool IsJump(Quaternion, Quaternion) { return false; }
 
-/// From the tick in which a snapshot is applied until others stand where it says.
+/// The ticks of a movement: it starts when a snapshot is applied, and ends when the others stand where the snapshot
+/// says.
 struct Window {
     uint32_t Start = 0, End = 0;
 };
 
-/// Snapshots come sooner and later. If each of them set out at once, others would stop whenever the next one is late.
-/// So all of them take as long as the latest ones of the last seconds, whose delays are also the server's guess at what
-/// a shooter saw (net/time/ShownPast.cpp).
+/// Some snapshots take longer than others. If each movement ended when the next snapshot is due, the others would stop
+/// whenever that one is late. So every movement ends as late as if its snapshot had taken as long as the slowest ones
+/// of the last seconds. From the same delays, the server guesses what a shooter saw (net/time/ShownPast.cpp).
 class WindowMaker {
 public:
     Window Next(Contexts& p_client) {
         GameContext& game = p_client.game;
         const uint32_t now = game.Unique<Times::Tick>().Current;
         const uint32_t snapshot = game.Unique<LastSnapshotAppliedTick>().Value;
-        // Measured by the clock that nobody corrects. Otherwise each correction would look like a delay.
+        // The delay is measured by the clock that nobody corrects. Otherwise each correction would look like a delay.
         const auto* ticksRun = game.TryUnique<Times::LocalTick>();
         const auto delay = static_cast<int32_t>((ticksRun ? ticksRun->Current : now) - snapshot);
         if (!m_delays.IsEmpty() && std::abs(delay - m_delays.Newest()) > CLOCK_WAS_SET) m_delays = {};
         m_delays.Note(delay);
-        // A single snapshot may be later than that.
+        // A single snapshot that takes much longer than all others doesn't count.
         const int32_t longest =
             std::min(m_delays.ExceptLargest(m_delays.Count() / DELAYS), m_delays.Median() + MOST_JITTER);
         const int32_t interval = p_client.config.Unique<NetworkConfigComponent>().SnapshotFrequency;
