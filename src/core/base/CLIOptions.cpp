@@ -160,7 +160,7 @@ constexpr OptionRow OPTIONS[] = {
      "share nothing with other servers"},
     {"matchmaking-off", "", ETakes::Nothing, "DROVIX_MATCHMAKING_OFF", SetFlag<&O::MatchmakingDisabled>,
      "keep the waiting line on the server itself"},
-    {"password", "", ETakes::Value, "DROVIX_PASSWORD", SetText<&O::Password>, "of that account"},
+    {"password", "", ETakes::Value, "DROVIX_PASSWORD", SetText<&O::Password>, "the password of that account"},
     {"address", "a", ETakes::Value, "DROVIX_ADDRESS", SetText<&O::Address>, "the server of a client or a relay"},
     {"port", "p", ETakes::Value, "DROVIX_PORT", SetPort<&O::Port>, "where a server listens, or where to find it"},
     {"port_relay", "", ETakes::Value, "DROVIX_PORT_RELAY", SetPort<&O::PortRelay>, "where a relay listens"},
