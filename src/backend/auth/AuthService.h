@@ -27,7 +27,7 @@ enum class EAuthError : int32_t {
 };
 inline EAuthError ErrorOf(const AuthOperation& p_failed) { return static_cast<EAuthError>(p_failed.ErrorCode()); }
 
-/// State of a role.
+/// Each role that signs somebody in has one: `Role().State<AuthService>()`.
 class AuthService {
 public:
     /// True when the regional channel is open.
@@ -41,8 +41,8 @@ public:
     /// Creates the account if there is none.
     AuthOperation SignInWithPassword(const std::string& p_email, const std::string& p_password);
 
-    /// For a player who wants to use another account. From now on nobody is signed in here, and QuickSignIn fails until
-    /// somebody has signed in by hand. The next start tries this account again.
+    /// Call it for a player who wants another account. From now on nobody is signed in here, and QuickSignIn fails
+    /// until somebody has signed in by hand. The next start tries this account again.
     void LeaveAccount();
     /// The running process stays signed in, but neither QuickSignIn nor the next start signs in by itself.
     void LogOut();

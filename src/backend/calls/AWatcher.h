@@ -26,7 +26,7 @@ public:
 protected:
     ~AWatcher() = default;
 
-    /// It must at least check that the role can call the backend.
+    /// False while no stream can be opened. The least to check is that the role can call the backend.
     virtual bool IsReady() = 0;
     virtual Stream<TItem> Watch() = 0;
     virtual void DataReceived(const TItem& p_item) = 0;
@@ -85,7 +85,7 @@ private:
     std::optional<Stream<TItem>> m_stream;
     std::optional<AsyncOperation<TState>> m_state;
     bool m_hasState = false;
-    double m_opensAt = 0;  ///< or when the open stream was opened
+    double m_opensAt = 0;  ///< the next stream opens then, or the present one was opened then
     Backoff m_backoff;
     std::string m_toldFailure;
 };

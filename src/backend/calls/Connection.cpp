@@ -174,7 +174,7 @@ struct Connection::Transport {
 
     struct Entry {
         std::shared_ptr<RunningCall> Call;
-        std::string Token;  ///< that was sent with the call
+        std::string Token;  ///< the token that was sent with the call
     };
 
     grpc::GenericStub Stub;

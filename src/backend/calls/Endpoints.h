@@ -24,7 +24,7 @@ struct BackendAddress {
     bool IsHome() const;
 };
 
-/// Counts for roles that start from then on.
+/// A new address counts for roles that start from then on.
 inline Provided<std::optional<BackendAddress>> BackendOfProcess;
 
 namespace DBUtil {

@@ -50,10 +50,10 @@ public:
     }
 
 private:
-    /// By user. When hundreds arrive, thousands wait and look in each frame whether it is their turn.
+    /// The turns of each user. When hundreds arrive, thousands of turns look in each frame whether they have come.
     using Queues = std::map<std::string, std::vector<const UserTurn*>>;
 
-    const std::shared_ptr<Queues> m_ofRole;  // some wait until the very end
+    const std::shared_ptr<Queues> m_ofRole;  // shared, because some turns still wait when the role ends
     std::vector<Queues::iterator> m_queues;
 };
 

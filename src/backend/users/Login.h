@@ -7,7 +7,7 @@
 
 namespace Drovix::Users {
 
-/// The server's words about the login of this client. State of the client's role.
+/// The server's words about the login of this client, which are kept as a state of the client's role.
 struct LoginNews {
     static constexpr double SECONDS_TO_NEXT = 5;  ///< the server repeats its news every two seconds, and some get lost
 

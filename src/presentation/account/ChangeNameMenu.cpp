@@ -128,7 +128,7 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
         }
         m_form->Hide();
         if (OfLocalPlayer<InFTUe>()) Role().analytics.CreateEntity().Set<Analytics::Events::FTUENamePickingEvent>(true);
-        // The cinematic of a first start has opened the menu, and closes it. Others know nothing of it.
+        // The cinematic of a first start has opened the menu, and closes it. Any other menu is closed here.
         if (OfLocalPlayer<InFTUe>() && OfLocalPlayer<Cinematics::CinematicRef>())
             co_await ResumeCinematic();
         else

@@ -30,7 +30,7 @@ using UI::Inputs::OpenSettingsMenu;
 
 struct OpenSettingsMenuHandler : MenuOpener<OpenSettingsMenu, SettingsMenu, &MenuConfigComponent::Settings> {};
 
-/// For any menu with a BackButton.
+/// This view can be on any menu with a button "Back".
 class BackToPreviousMenuView final : public ScreenView<> {
     void OnStart() override { SendOnClickOf<Users::UI::Inputs::BackToPreviousMenu>("Back"); }
 };
@@ -120,7 +120,7 @@ struct LinkSettings {
 };
 FIELDS(LinkSettings, Link)
 
-/// For the object of a plain button: a click opens a web page.
+/// A click on the plain button of its object opens a web page.
 class ClickableLink final : public Engine::ComponentWith<LinkSettings> {
     void OnStart() override {
         m_button->OnClick.Always([this] { Engine::Desktop::OpenAddress(Get().Link); });

@@ -3,7 +3,7 @@
 
 namespace Drovix::Tutorial::ClearStoredSettings {
 
-/// For a developer who wants to see the game as a new player does.
+/// Call it as a developer who wants to see the game as a new player does.
 inline void DeleteStoredSettings() { SettingsStore::DeleteAll(); }
 
 }

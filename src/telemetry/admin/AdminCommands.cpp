@@ -84,7 +84,7 @@ struct FreezeServerHandler : CommandHandler<FreezeServer, {.NeedCommandTarget = 
     }
 };
 
-/// State of a role.
+/// The memory that MemoryBomb has taken. The role has it as a state, so it is free again when the role ends.
 struct BombedMemory {
     bool IsGrowing = false;
     std::vector<std::vector<char>> Blocks;

@@ -151,7 +151,7 @@ HttpServer::~HttpServer() = default;
 uint16_t HttpServer::Port() const { return m_listener->Port(); }
 void HttpServer::OnUpdate() { m_listener->RunJobs(); }
 
-/// State of the server's role. The object runs the jobs in each frame.
+/// The server's role has this as a state. Its object runs the jobs in each frame.
 struct HttpServerObject {
     const Engine::Ref<Engine::Object> Object = Engine::Object::Create("[HTTP Server]");
     ~HttpServerObject() {

@@ -1,4 +1,4 @@
-// One line that says how a server or a relay is. `systemctl status` shows it. And the signs of life for systemd.
+// Tells systemd in one line how a server or a relay is, which `systemctl status` shows, and that the process is alive.
 #include "backend/calls/Connection.h"
 #include "backend/calls/Endpoints.h"
 #include "backend/users/Whitelist.h"

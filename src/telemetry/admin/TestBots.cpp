@@ -121,7 +121,7 @@ struct BotEpisodeResultsQuitter : ABotHelper {
     void Update(GameEntity& p_player) { DoForBot<Episodes::Inputs::QuitEpisodeResults>(p_player); }
 };
 
-/// Runs ahead, turns now and then, and plays with its tools.
+/// The bot runs ahead, turns now and then, and plays with its tools.
 struct BotController : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, Authority, Transforms::Rotation>();
 

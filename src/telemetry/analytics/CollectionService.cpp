@@ -106,7 +106,7 @@ std::shared_ptr<CollectionService> CollectionService::OfProcess(bool p_hasServer
 CollectionService::CollectionService(std::string p_baseUrl, std::string p_token)
     : m_baseUrl(std::move(p_baseUrl)), m_token(std::move(p_token)) {
     constexpr int WORKERS = 4;
-    // This runs before main, because workers must not do it at the same time.
+    // The library starts here, before the workers do, because they must not start it at the same time.
     [[maybe_unused]] static const CURLcode STARTED = curl_global_init(CURL_GLOBAL_DEFAULT);
     for (int i = 0; i < WORKERS; ++i) m_workers.emplace_back([this](const std::stop_token& p_stop) { Work(p_stop); });
 }

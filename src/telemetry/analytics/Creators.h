@@ -57,7 +57,7 @@ protected:
     }
 };
 
-/// For entities that got the last of these components, or a new value of one.
+/// Its systems get the entities that have just got the last of these components, or a new value of one.
 template <class... T>
 struct OnAdded : Creator<> {
     static constexpr auto Whom = AllOf<T...>();

@@ -200,8 +200,8 @@ struct AdventureMidsessionTakeLevelEventCreator : OnCommand<Cards::Inputs::Selec
     }
 };
 
-/// Runs after the request was carried out, because a client asks until that has happened. The player then has health
-/// again, and gets up in the next tick.
+/// This system runs after the request was carried out, because a client asks until that has happened. The player then
+/// has health again, and gets up in the next tick.
 struct AdventureRespawnEventCreator : OnCommand<Spawning::Inputs::Respawn, true, true> {
     void Handle(const Spawning::Inputs::Respawn&, const Command& p_command) override {
         const GameEntity& player = p_command.Target();
@@ -231,7 +231,7 @@ struct CombatDestroyTurretsEventCreator : OnAdded<Arena::Turret, Destroyed, Last
     }
 };
 
-/// Runs just before the damage is done.
+/// This system runs just before the damage is done.
 struct CombatKnockedOutEventCreator : OnCommand<Damage, false> {
     void Handle(const Damage& p_damage, const Command& p_command) override {
         const GameEntity* target = WithId(p_damage.TargetId);

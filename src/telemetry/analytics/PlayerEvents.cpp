@@ -235,7 +235,7 @@ struct SocialJoinLeaveaTeamEventCreator : OnAdded<UserRef, TeamRef> {
     }
 };
 
-/// Runs before the press of the button has its effect.
+/// This system runs before the press of the button has its effect.
 struct UIClickedPlayCancelEventCreator : OnCommand<Episodes::Spawning::Inputs::ToggleWantToPlay> {
     void Handle(const Episodes::Spawning::Inputs::ToggleWantToPlay&, const Command& p_command) override {
         const GameEntity& player = p_command.Target();

@@ -140,7 +140,7 @@ Engine::Routine RecordUntilSignIn(Contexts& p_client) {
     }
 }
 
-/// State of the client's role.
+/// The client's role has this as a state, so the routines end with the role.
 struct RunningProviders {
     explicit RunningProviders(Contexts& p_client)
         : Attribution(Providers::AttributionService(p_client)),

@@ -107,7 +107,8 @@ struct DebugHudSettings {
 };
 FIELDS(DebugHudSettings, NanJoystickValues, GivenBooster)
 
-/// Five fingers, or F3, open it. Some buttons are only for admins. The server checks the rights again for each of them.
+/// Five fingers, or F3, open this display. Some buttons are only for admins. The server checks the rights again for
+/// each of them.
 class DebugHudView final : public Engine::ComponentWith<DebugHudSettings, ScreenView<>> {
     void OnStart() override {
         OnClickOf("CloseDebug", [this] { Display(false); });

@@ -90,8 +90,8 @@ struct StageSettings {
 };
 FIELDS(StageSettings, Stage, Sway, SwaySeconds)
 
-/// Its object is a curtain. It opens when a piece of the world is loaded behind it. It stays closed over a game that
-/// was interrupted.
+/// The object of a stage is a curtain. It opens when a piece of the world is loaded behind it. It stays closed over a
+/// game that was interrupted.
 class OnboardingStage final : public Engine::ComponentWith<StageSettings> {
 public:
     void Open() {

@@ -44,8 +44,8 @@ private:
     std::string m_clicked;
 };
 
-/// For components on the object of a step. They are called when the step was shown and has ended, but not when it was
-/// skipped.
+/// Components on the object of a step can listen for its end. They are called when the step was shown and has ended,
+/// but not when it was skipped.
 class IOnboardingStepEnded {
 public:
     virtual ~IOnboardingStepEnded() = default;

@@ -54,7 +54,7 @@ struct OpenCardSelectionMenuHandler : CommandHandler<OpenCardSelectionMenu> {
     }
 };
 
-/// It doesn't use "back", which would close the menu on top, whichever that is.
+/// This system doesn't use "back", which would close the menu on top, whichever that is.
 struct CardSelectionMenuCloser : DrovSystem {
     static constexpr auto Whom = AllOf<CardSelectionMenu>();
     void Update(UIEntity& p_menu) {

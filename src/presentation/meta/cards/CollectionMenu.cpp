@@ -86,13 +86,13 @@ struct CollectionMenuSettings {
 };
 FIELDS(CollectionMenuSettings, DeckSizeTerm, CollectionSizeTerm, SelectCardSfx, AddToDeckSfx, RemoveFromDeckSfx)
 
-/// It reads the user's cards in each frame instead of listening, because their entity is replaced after each purchase,
-/// and the cards' own entities follow later.
+/// The menu reads the user's cards in each tick instead of listening, because their entity is replaced after each
+/// purchase, and the cards' own entities follow later.
 class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMenuSettings, Drovix::UI::ScreenView<>> {
     static constexpr std::pair<const char*, ECollectionMenuTab> TABS[] = {
         {"DeckTab", Deck}, {"OwnedTab", Owned}, {"ToFindTab", ToFind}};
 
-    /// It shows one card.
+    /// A panel shows one card.
     struct Panel {
         Panel(Engine::Component& p_view, const std::string& p_name)
             : Whole(p_view, p_name), Card(p_view, p_name + "/CardSlot") {}

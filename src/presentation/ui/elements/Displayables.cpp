@@ -44,7 +44,7 @@ void DisplayableView::OnUnlinked() {
 }
 
 Routine DisplayableView::Change(bool p_toVisible) {
-    // It needs its place in a layout as soon as one sees it coming. Otherwise it would lie on its siblings.
+    // The element needs its place in a layout as soon as one sees it coming. Otherwise it would lie on its siblings.
     if (p_toVisible && m_element) m_element->SetIgnored(false);
     if (m_behaviour) co_await m_behaviour->Transition(p_toVisible);
     Display(p_toVisible);

@@ -188,8 +188,8 @@ private:
             m_ticksHeld = 0;
             return true;
         }
-        // This takes longer than a picture, so the game must not be seen yet. The driver frees the memory of the other
-        // presets in the next pictures.
+        // The rehearsal takes longer than a picture, so the game must not be seen yet. The driver frees the memory of
+        // the other presets in the next pictures.
         constexpr int32_t TICK_TO_FREE = 3;
         if (p_isUp && m_ticksHeld++ < TICK_TO_FREE) {
             if (m_ticksHeld == 1 && Engine::Display::HasWindow()) Rendering::RehearsePresets();
@@ -280,7 +280,7 @@ class LoadingScreenView final : public ViewOf<UIEntity, LoadingScreen> {
         m_goal->SetActive(!player || !player->Is<Episodes::InHQ>() || !player->Is<Episodes::PartOfOneExploration>());
         const auto& picture = m_picture->GetTexture();
         if (!picture) return;
-        // It covers screens of any shape.
+        // The picture covers screens of any shape.
         const Vector2 size{static_cast<float>(picture->Size().X), static_cast<float>(picture->Size().Y)},
             room = m_screen->Size();
         m_place->SetSize(size * std::max(room.X / size.X, room.Y / size.Y));
@@ -292,7 +292,7 @@ class LoadingScreenView final : public ViewOf<UIEntity, LoadingScreen> {
         if (std::exchange(m_backgroundKey, p_picture.RuntimeKey()) == p_picture.RuntimeKey()) return;
         ShowBackground(nullptr);
         m_background.Want(p_picture, [this](Assets::AssetLoad& p_load) {
-            // It is never drawn much smaller than it is, so mipmaps would only take memory.
+            // The picture is never drawn much smaller than it is, so mipmaps would only take memory.
             if (auto pixels = p_load.GetShared<Engine::Pixels>())
                 ShowBackground(
                     std::make_shared<Engine::Texture>(std::move(pixels), Engine::Sampling{.HasMipmaps = false}));

@@ -172,7 +172,7 @@ struct RemoveHintSettings {
 };
 FIELDS(RemoveHintSettings, Button, HintType)
 
-/// On the button to which a hint belongs: a click acknowledges the hint.
+/// Its object has the button to which a hint belongs. A click acknowledges the hint.
 template <class TButton>
 class ARemoveHintView : public ComponentWith<RemoveHintSettings, ScreenView<>> {
     void OnStart() final {

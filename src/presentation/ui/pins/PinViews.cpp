@@ -85,7 +85,7 @@ public:
         const bool isUsed = p_pin.Is<PinInteractable>();
         // The view may turn while the player holds a pin, and its progress stays in sight.
         m_body->SetActive(p_pin.Is<PinHolding>() || !IsBelowOthers(p_root, p_width, isUsed));
-        // It stands below the pin.
+        // The distance stands below the pin, so it may be free when the pin is not.
         if (m_distance) m_distance->Owner().SetActive(isUsed || !IsBelowOthers(*m_distance, 0.5f, false));
     }
     void Hide() const { m_body->SetActive(false); }
@@ -187,8 +187,8 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         if (std::isfinite(angle)) m_indicator->SetLocalRotation(Quaternion::FromEuler({0, 0, angle}));
     }
 
-    /// Its button is below the crosshair, where it doesn't cover an enemy at whom the player shoots. Above the button
-    /// is its progress, which the thumb must not cover.
+    /// The pin's button is below the crosshair, where it doesn't cover an enemy at whom the player shoots. Above the
+    /// button is its progress, which the thumb must not cover.
     static constexpr float HIGHEST_TO_USE = 0.275f;
     static constexpr float RIGHTMOST_TO_USE = 0.62f;  // further on are the buttons for weapons
 

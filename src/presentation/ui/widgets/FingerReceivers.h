@@ -1,4 +1,4 @@
-// For the object of a collider: makes a thing in the world react to fingers.
+// Components for the object of a collider. They make a thing in the world react to fingers.
 #pragma once
 #include "presentation/touch/TouchReceivers.h"
 

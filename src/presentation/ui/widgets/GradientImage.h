@@ -23,7 +23,7 @@ private:
     Color Tinted(size_t p_index) const;
 };
 
-/// For materials whose shaders draw the gradient themselves.
+/// Functions for materials whose shaders draw the gradient themselves.
 namespace GradientUtil {
 
 inline constexpr std::string_view START_COLOR = "_GradientStartColor", END_COLOR = "_GradientEndColor",

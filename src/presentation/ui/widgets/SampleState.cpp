@@ -1,4 +1,4 @@
-// For the screen that shows all widgets: puts the widget of its object into a state that only code can set.
+// The screen that shows all widgets uses this to put a widget into a state that only code can set.
 #include "core/views/Listed.h"
 #include "engine/input/Feed.h"
 #include "engine/ui/controls/TextField.h"

@@ -33,7 +33,7 @@ public:
         Turn();
         return std::ranges::find(m_shown, p_name.Of, &Name::Of) != m_shown.end();
     }
-    /// For a name that is visible: the others make room for it in the next frame.
+    /// Call it for a name that is visible: the others make room for it in the next frame.
     void Add(const Name& p_name) {
         Turn();
         m_next.push_back(p_name);
@@ -87,7 +87,7 @@ public:
         (*this)->Add(p_name);
         return hasPlace;
     }
-    /// Does both. Call it in each frame: the name may be visible while it is true.
+    /// Calls HaveRoomFor and Admit. Call it in each frame: the name may be visible while it is true.
     bool MayShow(const ShownNames::Name& p_name) { return HaveRoomFor(p_name) && Admit(p_name); }
 
 private:
