@@ -73,6 +73,7 @@ bool FailsWith(const AuthOperation& p_operation, const AsyncOperation<TReply>& p
 }
 
 constexpr const char* FAILED = "Failed to sign in";
+constexpr const char* HAS_LEFT = "The player has left the account.";
 
 /// Cancels all calls of a user, and opens new channels for the next one. Otherwise, a call that waits for a new token
 /// would be sent with that of the next user.
@@ -114,7 +115,7 @@ AuthOperation AuthService::QuickSignIn() {
         KeyChain::DeleteString(QuickTokenKey());
         return Failed(EAuthError::FreshRestart, "Fresh restart.");
     }
-    if (m_hasLeft) return Failed(EAuthError::NoCachedCredentials, "The player has left the account.");
+    if (m_hasLeft) return Failed(EAuthError::NoCachedCredentials, HAS_LEFT);
     // The options name the account of the start. Since then, the player may have signed in with another one, or have
     // deleted this one, and the password would make it again.
     const bool isNamed = !IsEmpty(CLIOptions::Email()) && !IsEmpty(CLIOptions::Password());
@@ -141,12 +142,14 @@ AuthOperation AuthService::Begin(AsyncOperation<SignInResult> p_signin) {
 
 void AuthService::LeaveAccount() {
     m_hasLeft = true;
+    ++m_timesLeft;
     LeaveServer();
-    if (DBIOEntity* token = m_role.dBIO.UniqueEntity<AuthToken>()) token->Remove<AuthToken>();
+    m_role.dBIO.TryDestroyUnique<AuthToken>();
 }
 
 void AuthService::LogOut() {
     m_hasLeft = true;
+    ++m_timesLeft;
     AuthUtil::ClearCredentials();
 }
 
@@ -166,7 +169,11 @@ Engine::Routine AuthService::AskProvider(IOAuthTokenProvider& p_provider, AuthOp
 }
 
 Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_signin, AuthOperation p_operation) {
+    const int timesLeft = m_timesLeft;
     co_await p_signin;
+    // If the player has left the account meanwhile, this device must not keep the key to it.
+    if (m_timesLeft != timesLeft)
+        co_return p_operation.Fail(static_cast<int32_t>(EAuthError::NoCachedCredentials), HAS_LEFT);
     if (p_signin.HasFailed()) JDebug::LogWarning(std::string(FAILED) + ": " + p_signin.ErrorMessage());
     if (FailsWith(p_operation, p_signin)) co_return;
     const SignInResult& result = p_signin.Result();

@@ -74,6 +74,7 @@ private:
     std::string m_botId;
     bool m_hasForgotten = false;
     bool m_hasLeft = false;
+    int m_timesLeft = 0;  ///< a sign-in from before the last time no longer counts
     Engine::Routines m_routines;
 };
 

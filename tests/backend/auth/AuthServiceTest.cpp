@@ -119,6 +119,15 @@ TEST(AuthService, StaysWithTheAccountThatSignedInLastAfterASleep) {
     EXPECT_EQ(ErrorOf(signIn()), EAuthError::NoCachedCredentials) << "a deleted account must not come back";
 }
 
+TEST(AuthService, ASignInThatIsUnderWayEndsWhenThePlayerLogsOut) {
+    TestOnline online;
+    AuthService& auth = online.AddPlayer("Ann").State<AuthService>();
+    const AuthOperation signIn = auth.QuickSignIn();
+    auth.LogOut();
+    EXPECT_EQ(ErrorOf(online.Ended(signIn)), EAuthError::NoCachedCredentials);
+    EXPECT_FALSE(KeyChain::KeyExist("Auth.QuickSignInToken")) << "the next start would sign in by itself";
+}
+
 TEST(AuthService, NothingOfOneUserIsLeftForTheNext) {
     TestOnline online;
     Contexts& client = online.AddPlayer("Ann");
