@@ -156,8 +156,7 @@ private:
         // Without any token, the player gets the form to sign in, or reads of the ban. Nobody would fill in the form
         // for a test bot, so it goes on trying here.
         const bool mayWork = !signIn.HasFailed() || ErrorOf(signIn) == EAuthError::Unreachable || CLIOptions::IsBot();
-        DBIOEntity* const token = DBIO().UniqueEntity<AuthToken>();
-        if (!mayWork && token) token->Remove<AuthToken>();
+        if (!mayWork) DBIO().TryDestroyUnique<AuthToken>();
     }
 
     std::optional<uint32_t> m_dueAt;

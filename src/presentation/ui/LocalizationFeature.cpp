@@ -2,6 +2,7 @@
 // player's keyboard: {[KEY_W]} is "Z" on a French one.
 #include <deque>
 
+#include "backend/users/UserDBUtil.h"
 #include "core/localization/LocalizedText.h"
 #include "core/localization/NumberText.h"
 #include "core/systems/Scheduled.h"
@@ -59,9 +60,7 @@ private:
 struct LocalPlayerNameLocalizationVariableUpdater : VariableUpdater {
     LocalPlayerNameLocalizationVariableUpdater() : VariableUpdater("LOCAL_PLAYER_NAME") {}
     void Execute() {
-        const DBEntity* record = DB().UniqueEntity<Users::LocalUser>();
-        if (const auto* user = record ? record->TryGet<Backend::UserAPI::V1::User>() : nullptr)
-            SetValue(Engine::EscapeMarkup(user->DisplayName));
+        if (const auto* user = DB::UserDBUtil::Local(DB())) SetValue(Engine::EscapeMarkup(user->DisplayName));
     }
 };
 

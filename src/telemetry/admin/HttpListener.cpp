@@ -58,7 +58,7 @@ HttpListener::Request Parse(std::string_view p_head) {
     request.Target = Take(first, " ");
     while (!p_head.empty()) {
         const std::string_view line = Take(p_head, "\r\n");
-        const bool isRange = std::ranges::equal(line.substr(0, RANGE.size()), RANGE, {}, [](char p_letter) {
+        const bool isRange = std::ranges::equal(line.substr(0, RANGE.size()), RANGE, {}, [](unsigned char p_letter) {
             return static_cast<char>(std::tolower(p_letter));
         });
         if (isRange) request.Range = line.substr(std::min(line.find_first_not_of(" \t", RANGE.size()), line.size()));
