@@ -14,7 +14,7 @@ struct Pace {
     double ASecond;
 };
 
-/// How much has come from one sender. One thread at a time. Times are in seconds.
+/// Counts how much has come from one sender. For one thread at a time. Times are in seconds.
 class Flow {
 public:
     /// False when that is too much now. Then it doesn't count.
@@ -31,7 +31,7 @@ private:
     double m_time = 0;
 };
 
-/// The same for many senders, each with a number.
+/// Counts the same for many senders. Each of them has a number.
 class Flows {
 public:
     [[nodiscard]] bool TryAdd(uint64_t p_sender, double p_amount, Pace p_pace, double p_now) {

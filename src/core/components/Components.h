@@ -24,7 +24,7 @@ FIELDS(Destroyed)
 COMPONENT(Destroyed, .Analytics = {109}, .Cards = {57}, .Commands = {89}, .Config = {25}, .DB = {14}, .DBIO = {63},
           .Game = {326}, .Modifiers = {38}, .Network = {12}, .UI = {66}, .World = {4}, .InBackup = true)
 
-/// Destroyed together with its owner.
+/// The entity is destroyed together with its owner.
 struct CascadeDestroyed {
     uint32_t Dependency = 0;
 };

@@ -15,14 +15,14 @@ struct Tick {
 FIELDS(Tick, Current)
 COMPONENT(Tick, .Game = {514}, .IsUnique = true, .InBackup = true)
 
-/// Ticks that this role's loop has run, never corrected.
+/// Counts the ticks that this role's loop has run. Nobody ever corrects it.
 struct LocalTick {
     uint32_t Current = 0;
 };
 FIELDS(LocalTick, Current)
 COMPONENT(LocalTick, .Game = {508}, .IsUnique = true, .InBackup = true)
 
-/// In seconds.
+/// All values are in seconds.
 struct Time {
     float Frametime = 0;  ///< real time since start-up
     float Dt = 0;         ///< the fixed length of a tick

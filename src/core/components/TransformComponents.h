@@ -16,7 +16,7 @@ COMPONENT(Position, .Game = {.Number = 542, .Changed = 636}, .Key = 2, .InBackup
 /// Watchers get even less of some entities, such as heads and held items: core/types/WatchedPlace.h.
 inline Position ForWatchers(const Position& p_position) { return {VectorExtension::Rounded(p_position.Value, 128)}; }
 
-/// On a player it holds the yaw only; the pitch is on the head. Watchers of held items get none.
+/// A player's rotation has only the yaw; the pitch is on the head. Watchers of a held item don't get its rotation.
 struct Rotation {
     Quaternion Value = Quaternion::IDENTITY;
     static Rotation Cleared() { return {Quaternion()}; }

@@ -41,12 +41,12 @@ Rect ObjectToScreenRect(const CameraView& p_camera, const Bounds& p_bounds);
 constexpr bool RectIsOnScreen(const CameraView& p_camera, const Rect& p_rect) {
     return p_camera.PixelRect.Overlaps(p_rect);
 }
-/// From pixels to fractions of the screen.
+/// Turns pixels into fractions of the screen.
 constexpr Rect NormalizePixelsRect(const Rect& p_rect, Vector2 p_screenSize) {
     const float x = 1 / p_screenSize.X, y = 1 / p_screenSize.Y;
     return {p_rect.X * x, p_rect.Y * y, p_rect.Width * x, p_rect.Height * y};
 }
-/// 0 for a point inside.
+/// Returns 0 for a point inside.
 float DistancePointToRectangle(Vector2 p_point, const Rect& p_rect);
 
 /// The size is the length of whole edges. A point on the surface is not in the box.

@@ -57,7 +57,7 @@ inline std::vector<Vector2> ToVector2XZList(const std::vector<Vector3>& p_vector
     return result;
 }
 
-/// Counter-clockwise.
+/// Turns the vector counter-clockwise.
 inline Vector2 Rotate(Vector2 p_vector, float p_degrees) {
     const float cos = std::cos(p_degrees * DEGREES_TO_RADIANS), sin = std::sin(p_degrees * DEGREES_TO_RADIANS);
     return {p_vector.X * cos - p_vector.Y * sin, p_vector.X * sin + p_vector.Y * cos};

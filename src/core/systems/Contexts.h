@@ -13,7 +13,7 @@ namespace Drovix {
 /// Makes the indices of a context that was just created, in their order.
 using IndexMaker = void (*)(Context& p_context);
 
-/// One for each role that the process plays, with eleven contexts of its own. Main thread only.
+/// Each role that the process plays has one of these, with eleven contexts of its own. Main thread only.
 class Contexts {
 public:
     /// The role is exactly one: Server, Relay or Client.
@@ -36,7 +36,7 @@ public:
     T& State() {
         return m_states.Get<T>(*this);
     }
-    /// The same for those who may use it after the role's end, such as a thread of the transport.
+    /// Shares the same object with code that may use it after the role's end, such as a thread of the transport.
     template <class T>
     std::shared_ptr<T> ShareState() {
         return m_states.Share<T>(*this);

@@ -108,7 +108,7 @@ public:
     ~IOThreadPool() { Dispose(); }
 
     void AddInput(TIn p_input) { AddInputs(std::span(&p_input, 1)); }
-    /// Moves them out of the list, and wakes the workers once for all of them.
+    /// Moves the inputs out of the list, and wakes the workers once for all of them.
     void AddInputs(auto&& p_inputs) {
         Elements elements;
         elements.reserve(std::size(p_inputs));
@@ -130,7 +130,7 @@ private:
     std::vector<std::unique_ptr<IOThreadElement>> m_outputsBuffer;
 };
 
-/// For work that leaves nothing to do on the main thread.
+/// The output of work that leaves nothing to do on the main thread.
 struct EmptyOutput {};
 
 }

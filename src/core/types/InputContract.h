@@ -40,7 +40,7 @@ struct InputContract {
     ESender From = ESender::Nobody;  ///< Nobody: the type is no input
     uint16_t PerTick = 0;            ///< how many may come for one tick. Repetitions of the same input don't count
     uint16_t Bytes = 0;              ///< of the body
-    uint16_t PauseTicks = 0;   ///< a sooner one waits until then. For inputs that make the server call the backend
+    uint16_t PauseTicks = 0;         ///< the next one waits so long. For inputs that make the server call the backend
     bool AtReception = false;  ///< belongs to no tick, because it comes before the clocks agree, or is for a relay
     bool MustArrive = false;   ///< is sent until it has arrived, and runs then, although its tick may be over
 

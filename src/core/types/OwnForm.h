@@ -1,4 +1,4 @@
-// For the few types that are not sent as the list of their fields.
+// A few types are not sent as the list of their fields. They say here how they are sent instead.
 #pragma once
 #include <cstdint>
 

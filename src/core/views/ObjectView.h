@@ -15,7 +15,7 @@
 
 namespace Drovix::Views {
 
-/// For linked views that want a call just before each physics step of their role.
+/// A linked view that is one of these gets a call just before each physics step of its role.
 class IPhysicsListener {
 public:
     virtual ~IPhysicsListener() = default;
@@ -23,7 +23,7 @@ public:
 
     const Engine::Component* LinkedView = nullptr;  ///< the listener itself. A view hears nothing while it is disabled
 };
-/// For linked views that want a call just after each physics step.
+/// A linked view that is one of these gets a call just after each physics step.
 class IPostPhysicsListener {
 public:
     virtual ~IPostPhysicsListener() = default;
