@@ -25,4 +25,12 @@ void Collector::Clear() {
     m_entities.Clear();
 }
 
+void Collector::ForgetDestroyed() {
+    for (Entity& entity : m_entities) {
+        if (entity.IsEnabled()) continue;
+        m_entities.Remove(entity);
+        entity.Release();
+    }
+}
+
 }

@@ -19,6 +19,8 @@ public:
     /// A deactivated collector is empty and collects nothing.
     void SetActive(bool p_active);
     void Clear();
+    /// For an owner who may not read it for a long time, and needs only living entities.
+    void ForgetDestroyed();
 
     const EntitySet& Entities() const { return m_entities; }
     const Matcher& Whom() const { return m_group.Whom(); }

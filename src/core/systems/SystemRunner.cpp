@@ -44,7 +44,11 @@ private:
     /// Calls p_each for each entity. Without p_each, the system gets all of them at once.
     void Visit(void (*p_each)(void*, Entity&)) {
         if (m_visited->empty()) return;
-        if (m_calls.IsReady && !m_calls.IsReady(m_system.get())) return;
+        if (m_calls.IsReady && !m_calls.IsReady(m_system.get())) {
+            // A system may never be ready on this server. Otherwise it would hold the memory of all who have left.
+            if (m_calls.When == ETrigger::Added) m_collector->ForgetDestroyed();
+            return;
+        }
         Retained<Entity> kept(m_entities);
         Take(kept);
         if (m_entities.empty()) return;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <system_error>
 #include <thread>
 
 #include "core/base/JDebug.h"
@@ -82,7 +83,7 @@ AIOThreadPool::Elements AIOThreadPool::TakeOutputs(std::chrono::milliseconds p_w
     const bool isBehind = !m_inputs.empty();
     lock.unlock();
     // A pool that was disposed has no thread and gets none.
-    if (isBehind && !m_threads.empty() && m_threads.size() < m_maxThreads) AddThread();
+    if (isBehind && !m_threads.empty() && m_threads.size() < m_maxThreads) TryAddThread();
     DisposeSleepingThreads();
     lock.lock();
     return std::exchange(m_outputs, {});
@@ -92,6 +93,17 @@ void AIOThreadPool::AddThread() {
     auto worker = std::make_unique<IOThread>(m_name + "_" + std::to_string(m_threadCreationIdx++));
     worker->Thread = std::thread([this, &state = *worker] { Run(state); });
     m_threads.push_back(std::move(worker));
+}
+
+/// A container may allow only so many threads. Then the pool goes on with those that it has.
+void AIOThreadPool::TryAddThread() {
+    try {
+        AddThread();
+    } catch (const std::system_error& error) {
+        m_maxThreads = m_threads.size();
+        JDebug::LogWarning("The pool \"" + m_name + "\" gets no more than " + std::to_string(m_maxThreads) +
+                           " threads: " + error.what());
+    }
 }
 
 void AIOThreadPool::Run(IOThread& p_worker) {

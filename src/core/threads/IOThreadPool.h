@@ -63,11 +63,12 @@ private:
 
     void WorkHere(std::unique_ptr<AElement> p_element);
     void AddThread();
+    void TryAddThread();
     void Run(IOThread& p_worker);
     bool IsDone() const { return m_inFlight == 0 || m_threads.empty(); }
 
     const std::string m_name;
-    const size_t m_maxThreads;
+    size_t m_maxThreads;
     std::vector<std::unique_ptr<IOThread>> m_threads;
     uint8_t m_threadCreationIdx = 0;
 

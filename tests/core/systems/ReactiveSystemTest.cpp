@@ -60,5 +60,27 @@ TEST(ReactiveSystem, RunsOnWhoStillQualifiesInTheOrderCollected) {
     EXPECT_EQ(&role.game.CreateEntity(), a) << "released also after the error";
 }
 
+struct NeverReady : DrovSystem {
+    static constexpr auto Whom = AllOf<Inactive>();
+    static constexpr ETrigger When = ETrigger::Added;
+    bool IsReady() const { return false; }
+    void Update(GameEntity&) { s_calls += "updated"; }
+};
+
+TEST(ReactiveSystem, ThatIsNeverReadyDoesNotHoldWhoHasLeft) {
+    TypesOfProgram();
+    Contexts role(ETarget::Server, nullptr);
+    const std::unique_ptr<ISystem> system = Make<NeverReady>(role);
+    for (int i = 0; i < 100; ++i) {
+        GameEntity& visitor = role.game.CreateEntity();
+        visitor.Set<Inactive>(true);
+        visitor.Set<Inactive>(false);
+        system->Execute();
+        role.game.Destroy(visitor);
+    }
+    system->Execute();
+    EXPECT_EQ(role.game.RetainedCount(), 0u);
+}
+
 }
 }
