@@ -98,6 +98,19 @@ TEST_F(ARobot, AttacksAPlayerWhoHasAlsoHitThreeMinions) {
     Arena.Await("the attack", [&] { return Robot->GetOrDefault<AIState>().State == EAIState::ATTACK; });
 }
 
+TEST_F(ARobot, StrikesThePlayerAndNotTheRobotBesideIt) {
+    PutPlayer(HERE);
+    Player().Replace<Immortal>({0});
+    std::vector<const GameEntity*> robots;
+    for (const float aside : {0.f, 1.5f, 3.f}) {
+        Add("MeleeRobot1");
+        Robot->Replace<Position>({THERE + Vector3{aside, 0, -aside}});
+        robots.push_back(Robot);
+    }
+    Arena.Match.RunTicks(300);
+    for (const GameEntity* robot : robots) EXPECT_FALSE(robot->Has<LastDamageReceived>());
+}
+
 TEST_F(ARobot, IsAwakeWhileSomebodyStandsAcrossTheCornerOfItsTile) {
     const auto corner = static_cast<float>(2 * Realms::RealmUtil::Current(Arena.Game())->TileSize);
     PutPlayer({corner + 2, 14, corner + 2});

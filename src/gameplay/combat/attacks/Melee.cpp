@@ -60,8 +60,7 @@ struct MeleeAttackHandler : DrovSystem {
                                            {Config().Unique<Physics::LayersConfigComponent>().AttackMask});
         for (const Engine::Hit& hit : hits) {
             const GameEntity* target = CombatUtility::TryGetTargetEntity(*hit.Collider);
-            if (target == attacker || !CombatUtility::CanBeDamaged(target)) continue;
-            if (CombatUtility::AreOfOneFaction(*attacker, *target)) continue;
+            if (!CombatUtility::CanBeDamaged(target) || CombatUtility::IgnoreCollision(*attacker, *target)) continue;
             if (!CombatUtility::Reaches(Role(), eyes, *target, *hit.Collider)) continue;
             return CombatUtility::ApplyDamage(Role(), attacker->Get<Id>().Value, target->Get<Id>().Value,
                                               DamageOf(p_weapon, *target, hit.Point), hit.Point,
