@@ -102,7 +102,7 @@ FIELDS(PolaroidMenuSettings, ImageDimensions, CaptureRectInImage, CaptureSfxs, R
 /// The focus button of the held item takes the picture.
 class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
     static constexpr double PAUSE_SECONDS = 0.5;
-    static constexpr uint32_t TICKS_UNTIL_LOST = 10;
+    static constexpr int TICKS_UNTIL_LOST = 10;
 
     void OnAwake() override {
         Listen(m_close->OnClick, this, &PolaroidMenuView::Close);
@@ -121,12 +121,24 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
         Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
         if (!IsLinked() || !eyes) return;
         Frame(eyes->Get().Viewport);
-        if (!Entity().Is<HoldableInFocus>()) m_toggledTick.reset();
-        // The focus ends some ticks after the input. A second input meanwhile would undo the first one.
-        if (!Entity().Is<HoldableInFocus>() || (m_toggledTick && Now() - *m_toggledTick < TICKS_UNTIL_LOST)) return;
-        m_toggledTick = Now();
+        const bool wasInFocus = std::exchange(m_isInFocus, Entity().Is<HoldableInFocus>());
+        const double now = Engine::GameTime();
+        if (!m_isInFocus) {
+            if (wasInFocus) m_focusEnd = now;
+            return;
+        }
+        EndFocus(wasInFocus);
+        // When that input comes too late for the server, the focus returns for a moment.
+        if (!wasInFocus && now - m_focusEnd >= PAUSE_SECONDS) TakePicture(*eyes);
+    }
+
+    /// The focus ends some ticks after the input. A second input meanwhile would undo the first one. On a busy device
+    /// the clock skips ticks, which don't count.
+    void EndFocus(bool p_isAskedFor) {
+        if (std::exchange(m_lastTick, Now()) != Now()) ++m_ticksWaited;
+        if (p_isAskedFor && m_ticksWaited < TICKS_UNTIL_LOST) return;
+        m_ticksWaited = 0;
         CreateInput<Inputs::ToggleHoldableFocus>(Role());
-        if (Engine::GameTime() - m_lastPictureTime >= PAUSE_SECONDS) TakePicture(*eyes);
     }
 
     void Frame(const Rect& p_view) const {
@@ -142,7 +154,6 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
     }
 
     void TakePicture(Engine::Camera& p_eyes) {
-        m_lastPictureTime = Engine::GameTime();
         const auto [x, y, width, height] = Get().CaptureRectInImage;
         const Engine::Pixels view =
             Engine::Graphics::Photograph(p_eyes, {ToInteger<int>(width), ToInteger<int>(height)});
@@ -166,8 +177,10 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
     Part<DrovButtonBase> m_reverse{*this, "Reverse"};
     Part<RectTransform> m_finder{*this, "Finder"}, m_left{*this, "Left"}, m_right{*this, "Right"};
     Part<RectTransform> m_bottom{*this, "Bottom"}, m_top{*this, "Top"};
-    double m_lastPictureTime = 0;
-    std::optional<uint32_t> m_toggledTick;
+    bool m_isInFocus = false;
+    double m_focusEnd = -PAUSE_SECONDS;
+    uint32_t m_lastTick = 0;
+    int m_ticksWaited = 0;
 };
 
 }
