@@ -286,7 +286,7 @@ TEST_F(AvatarsTour, AnnChangesHerLookAndBoSeesIt) {
     Tap("NextPage");
     Tap("top_armor");
     Tap("Accept");
-    EXPECT_TRUE(Shows("Fixer's plate isn't yours yet. Choose something else."));
+    EXPECT_TRUE(Shows("Not yours yet: Fixer's plate. Choose something else."));
     Stop("custo-refused");
     Tap("top_hoodie");
     Tap("Color4");

@@ -115,9 +115,17 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
         const auto point = IsLinked() ? Project(Entity(), Now(), m_way) : std::nullopt;
         if (!point) return Rest();
         Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
-        if (Entity().Is<PinInteractable>() && anchor.Y > 0) anchor.Y = std::max(anchor.Y, LOWEST_TO_USE);
+        if (Entity().Is<PinInteractable>()) KeepWhole(anchor);
         Place(*m_rect, anchor, Entity().GetOrDefault<PinUIPositionOffset>().Offset);
         m_covered.Update(Entity(), *m_rect, Get().Width);
+    }
+
+    /// The caption of a usable pin is neither under the cards nor cut off by the side of the screen.
+    void KeepWhole(Vector2& p_anchor) const {
+        if (p_anchor.Y > 0) p_anchor.Y = std::max(p_anchor.Y, LOWEST_TO_USE);
+        if (!m_caption || p_anchor.X < 0 || p_anchor.X > 1) return;
+        const float half = std::min(m_caption->WorldRect().Width / Screen::Width() / 2, 0.5f);
+        p_anchor.X = Clamp(p_anchor.X, half, 1 - half);
     }
 
     /// In a crowd, most pins are hidden. Once such a pin has faded out, its parts needn't be laid out, and nothing need
@@ -149,6 +157,7 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
 
     Part<RectTransform> m_rect{*this};
     OptionalPart<CanvasGroup> m_group{*this};
+    OptionalPart<RectTransform> m_caption{*this, "CallToAction"};
     CoveredParts m_covered{*this};
     Views::BetweenTicks<Vector3> m_way;
     float m_wayDown = 0;  // pixels

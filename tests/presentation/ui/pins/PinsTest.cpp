@@ -109,6 +109,18 @@ TEST_F(PinsOnScreen, ATapCountsOnlyWithinReach) {
     EXPECT_EQ(taps, 1);
 }
 
+TEST_F(PinsOnScreen, TheCaptionOfAUsableOneIsNotCutOffAtTheSide) {
+    for (const float side : {-1.f, 1.f}) {
+        UIEntity& pin = Make("HoldPin", {side * 2.8f, 1.5f, 3});
+        const Rect caption = Engine::PartOf<Engine::RectTransform>(ObjectOf(pin), "CallToAction").WorldRect();
+        constexpr float EMPTY = 20;  // pixels beside the text
+        EXPECT_GE(caption.X, -EMPTY);
+        EXPECT_LE(caption.XMax(), Engine::Screen::Width() + EMPTY);
+        EXPECT_GT((Across(pin) - 0.5f) * side, 0.35f) << "it stays at its side";
+        pin.Set<Destroyed>(true);
+    }
+}
+
 TEST_F(PinsOnScreen, AHoldActsOnceAndNotWhenItIsCutShort) {
     int actions = 0;
     UIEntity& pin = Make("HoldPin", {0, 1.5f, 3});
