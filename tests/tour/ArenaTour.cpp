@@ -195,7 +195,7 @@ TEST_F(ArenaTour, DISABLED_WhatBotsDo) {
         for (const int later : {3, 30}) planned[tick + later] = {name + (later > 3 ? "b" : "a"), IdOf(p_who)};
     };
     for (; !Player().Has<Episodes::EpisodeGameOver>(); ++tick) {
-        // High above them, where it sees all and nobody sees it.
+        // The player flies high above the bots: there it sees all of them, and none of them sees it.
         if (tick % 10 == 0) {
             std::vector<GameEntity*> bots;
             Game().GetGroup(AllOf<AI::PlayerBot, Players::Player, Episodes::InExploration>()).CopyTo(bots);

@@ -42,7 +42,7 @@ TEST_F(NpcsTour, FromTheVillagersToARobotAndHomeAgain) {
     const Vector3 middle{160, 14, 160}, ahead = (middle - guide).Normalized();
     Watch(guide - ahead * 6, middle);
     Stop("npc-lane-guide");
-    // The same place before the enemy's turret.
+    // This is the same place, but before the enemy's turret.
     Watch(middle + ahead * (Distance(middle, turret) - 23), middle * 2 - turret);
     Stop("npc-danger-zone");
 

@@ -283,7 +283,7 @@ void ThumbsMatchTour::ReadTheMap() {
     ASSERT_TRUE(Until([&] { return !Shows("Marked place"); }));
 }
 
-/// The finger must not lie on what it does.
+/// The finger must not cover the text that tells what it does.
 void ThumbsMatchTour::HelpAFriendUp() {
     using namespace Combat::Damages;
     GameEntity* fallen = nullptr;

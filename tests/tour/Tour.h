@@ -141,9 +141,9 @@ protected:
         WAIT(Online, !IsLoading());
     }
 
-    /// Before Ann arrives: another player of her faction in the hub. Its client is neither seen nor touched, and plays
-    /// by its `Inputs`. So no cinematic plays there, and the player stays in it until the test ends it: see
-    /// `CinematicStop`.
+    /// Call this before Ann arrives. It adds another player of her faction to the hub, whose client is neither seen nor
+    /// touched, and plays by its `Inputs`. So no cinematic plays there, and the player stays in it until the test ends
+    /// it: see `CinematicStop`.
     Contexts& AddCompanion(const std::string& p_name) {
         const std::string ann = Online.IdOf("Ann"), other = Online.IdOf(p_name);
         {

@@ -81,7 +81,7 @@ TEST(Arena, BuildingsStandAnEarlyAttackBetterThanALateOne) {
     EXPECT_GT(ofTurret, 2 * earlyOfTurret);
 }
 
-/// Otherwise one failed attack after the other could leave a match dull for many minutes.
+/// If buildings stayed strong, one failed attack after the other could leave a match dull for many minutes.
 TEST(Arena, BuildingsGetWeakerUntilOneHasSuffered) {
     TestArena arena(1, 0);
     Configure<ArenaConfigComponent>(arena.Server(), [](auto& p_config) { p_config.FirstWaveDelay = {1'000'000}; });

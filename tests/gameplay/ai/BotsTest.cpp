@@ -19,8 +19,8 @@ using namespace Avatars::Animation;
 using namespace Combat::Damages;
 using Transforms::Position;
 
-/// The player and one bot of its side, on the middle road. No enemy is left, no robot and no turret, and no minion
-/// comes.
+/// The player and one bot of its side stand on the middle road. No enemy is left, no robot and no turret, and no
+/// minion comes.
 class ABot : public testing::Test {
 protected:
     ABot() {

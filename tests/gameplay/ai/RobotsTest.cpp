@@ -16,7 +16,7 @@ namespace {
 using namespace Combat::Damages;
 using Transforms::Position;
 
-/// On the open middle road, with the robot 10 m ahead of the player.
+/// The player stands on the open middle road, and the robot 10 m ahead.
 class ARobot : public testing::Test {
 protected:
     static constexpr Vector3 HERE{130, 14, 130}, THERE{137, 14, 137};

@@ -8,7 +8,7 @@
 
 namespace Drovix {
 
-/// As the backend does it. Without its record, a bot has no faction.
+/// Gives the server the records of its bots, as the backend does. Without its record, a bot has no faction.
 inline void SendRecordsOfBots(Contexts& p_server) {
     for (const GameEntity& bot : p_server.game.GetGroup(AllOf<AI::PlayerBot, Users::UserRef>())) {
         const std::string id = *bot.Get<Users::UserRef>().UserID;

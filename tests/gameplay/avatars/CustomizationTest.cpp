@@ -24,7 +24,7 @@ struct SavingTest : testing::Test {
         Id = *Player()->Get<AvatarId>().DBId;
     }
     GameEntity* Player() { return Online.Server().game.Find<Indices::PlayerByUser>(Online.IdOf("Ann")); }
-    /// The record of its avatar that the role has read.
+    /// The record of the player's avatar; null when the role has not read it.
     const Record* KnownTo(Contexts& p_role) {
         const DBEntity* cached = p_role.dB.Find<Indices::DBId>(*Player()->Get<AvatarId>().DBId);
         return cached ? cached->TryGet<Record>() : nullptr;

@@ -79,7 +79,7 @@ TEST_F(PhysicsTest, AMemberSwaysAgainstTheLimitedAcceleration) {
     EXPECT_EQ(PlaceOf(member), Vector3(-0.5f, 1, 0));
 }
 
-/// Hears of changes as a scene object would, and may throw as a hit test may.
+/// Hears of changes, as a scene object does.
 struct Witness : ChangedListener<GameEntity, Position> {
     const Engine::RefAnchor& Anchor() const override { return Life; }
     void OnChanged(GameEntity&, const Position& p_position) override { Seen.push_back(p_position.Value.X); }

@@ -29,7 +29,7 @@ public:
         record.*p_field = p_value;
         DB::Upsert(Match.Server().dB, record);
     }
-    /// After how many of the next ticks the player has that component in a role.
+    /// Runs so many ticks, and counts those before which the player has that component in a role.
     template <class T>
     int TicksWith(Contexts& p_role, int p_player, int p_ticks) {
         int count = 0;

@@ -33,7 +33,7 @@ struct Moderating : testing::Test {
         return banned && banned->Has(Online.IdOf(p_name));
     }
 
-    /// As a server does it by itself.
+    /// Mutes the player without a moderator, as a server does by itself.
     void Mute(const std::string& p_name) {
         ASSERT_FALSE(Online.Ended(DB::Call(Online.Server().dBIO, Api::Mutes::Mute, {Online.IdOf(p_name)})).HasFailed());
         WAIT(Online, Player(p_name).Is<ForceMuted>());

@@ -100,7 +100,7 @@ class Restart : public testing::Test {
 protected:
     Restart() { WriteDeviceFile(*CLIOptions::BackupPath(), ""); }
 
-    /// As if an earlier version of the content had used these names.
+    /// Renames templates in the backup, as if an earlier version of the content had used these names.
     static void RenameTemplates(const std::map<std::string, std::string>& p_names) {
         std::string text = *ReadDeviceFile(*CLIOptions::BackupPath());
         for (const std::string before : {R"("EntityTemplateInstance":")", R"("Range":")"})
@@ -213,7 +213,7 @@ TEST_F(Restart, APlayerWhoHeldAWeaponThatIsGoneFromTheContentGetsAnother) {
     EXPECT_EQ(after.Match.Errors(), "");
 }
 
-/// As when the backend has sent its cards.
+/// Tells the server these cards, as the backend does.
 void Know(Contexts& p_server, const std::vector<std::string>& p_cards) {
     DB::Cards::CardTemplatesList list;
     for (const std::string& id : p_cards) list.CardTemplates[id] = {id, "Endurance", id, {}, 0};

@@ -276,7 +276,7 @@ TEST_F(WorldBackupTest, RestoredThingsFollowTheirTemplateButForWhatHappenedToThe
     Match.RunTicks();
     SaveNow();
 
-    // As if the content had given other values then.
+    // Now the file looks as if the content had given other values when it was saved.
     auto world = nlohmann::ordered_json::parse(*ReadDeviceFile(File));
     const auto age = [&](auto& p_components) {
         p_components["WeaponMagazineCapacity"]["Value"] = 99;

@@ -233,7 +233,7 @@ TEST_F(Start, GivesANewAccountItsFactionOnRetryAndKeepsItsPlayerApartUntilItHasA
     EXPECT_FALSE(client.uI.HasUnique<Players::UI::ChangeNameMenu>());
 }
 
-/// Nobody would fill in a form for a bot.
+/// A bot that is refused must not get the form for a new sign-in, because nobody would fill it in.
 TEST(StartOfABot, GoesOnTryingWhenItIsRefused) {
     constexpr const char* SIGN_IN = "auth.v1.LoginPassword";
     TestServices services;

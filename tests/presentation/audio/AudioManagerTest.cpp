@@ -218,7 +218,7 @@ TEST_F(Sounds, StopWithoutAClick) {
     const auto mix = Engine::SoundMix::Open();
     const auto clip = AudioManager::Play({"Tune"});
     RunFrame(0.01);
-    // At a crest of the wave, where a cut would be widest.
+    // The sound stops at a crest of its wave, where a cut would be widest.
     std::vector<float> samples(2), before(2);
     for (int i = 0; i < Engine::SAMPLE_RATE / 10 && (samples[0] < 0.1f || samples[0] > before[0]); ++i) {
         before = samples;
@@ -339,7 +339,7 @@ TEST_F(Sounds, AreHeardAsSoonAsThereIsASoundCard) {
 }
 
 TEST_F(Sounds, ReachTheSoundCard) {
-    // A driver that plays into one file and hears another.
+    // This driver of the sound card plays into one file and hears another.
     const std::vector<float> spoken{0.25f, -0.5f, 0.75f};
     const TestFolder folder;
     const std::string speech = folder / "speech";

@@ -1,4 +1,4 @@
-// The clips and controllers of the content, on the body.
+// Tests the clips and controllers of the content on the body.
 #include <gtest/gtest.h>
 
 #include "core/assets/AssetLoad.h"

@@ -68,7 +68,7 @@ TEST_F(Collections, TheStarterCardsAreTheRightOnesThoughTheBackendFailsHalfWay) 
     EXPECT_TRUE(Online.Match().Log.Contains("Failed to fill collection: "));
     EXPECT_TRUE(HasStarters(ann));
 
-    // As if the content had lost a card and got another one for it.
+    // The user now lacks a starter card, as if the content had got that one for another.
     {
         Services::Call call(Online.Services.Store());
         call.Db.Run("DELETE FROM cards WHERE template = 'CardWhetstone'");

@@ -54,7 +54,7 @@ struct SharedWorld : testing::Test {
             Online.Ended(DB::Call(Main.dBIO, Api::SharedState::BatchUpdate, {"1", {{16, p_values}}})).HasFailed());
     }
 
-    /// Nothing is sent for several intervals.
+    /// Runs for several intervals. True when no server has sent anything meanwhile.
     bool IsSettled() {
         const int uploads = Uploads();
         Online.RunTicks(90);
@@ -327,7 +327,7 @@ struct RestartedServer : SavedWorld, testing::Test {
     std::string Shared() {
         return Online.Stored("SELECT GROUP_CONCAT(CAST(value AS TEXT)) FROM shared_state WHERE category = 2");
     }
-    /// The table that matchmaking reads.
+    /// True when the user is in the table that matchmaking reads.
     bool IsInTable(const std::string& p_user) {
         return Has(Online.Stored("SELECT GROUP_CONCAT(user) FROM players"), p_user.c_str());
     }
