@@ -21,6 +21,7 @@
 #include "data/telemetry/Reports.h"
 #include "data/world/Episodes.h"
 #include "engine/Clock.h"
+#include "gameplay/world/sharing/WorldClock.h"
 #include "presentation/account/onboarding/OnboardingStep.h"
 #include "telemetry/analytics/Creators.h"
 
@@ -107,7 +108,7 @@ struct RetentionEventsCreator final : DelayedInitSystem {
     bool IsReady() override { return DB::UserDBUtil::Local(DB()); }
     void Setup() override {
         using namespace std::chrono;
-        const system_clock::time_point now = system_clock::now();
+        const system_clock::time_point now{seconds(Worlds::ClockAPI::GetTimestamp())};
         const auto day = (floor<days>(now) - floor<days>(DB::UserDBUtil::Local(DB())->CreatedAt.value_or(now))).count();
         KeyChainString entry("Analytics.RetentionEvents");
         const std::string text = entry.Value().value_or("0");

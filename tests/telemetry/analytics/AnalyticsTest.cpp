@@ -77,6 +77,9 @@ private:
     std::jthread m_thread;
 };
 
+/// That moment by the test's clock, as the services' tables store it.
+int64_t DaysAgo(int p_days) { return Worlds::ClockAPI::GetTimestamp() * Services::SECOND - p_days * Services::DAY; }
+
 TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
     Listener listener;
     TestOnline online(TestMatch::ConfigsWithRealm());
@@ -161,7 +164,7 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
     const std::string annId = online.IdOf("Ann"), boId = online.IdOf("Bo");
     {
         Services::Call call(online.Services.Store());
-        call.Db.Run("UPDATE users SET faction = 'fixers', created = created - ?", {3 * Services::DAY});
+        call.Db.Run("UPDATE users SET faction = 'fixers', created = ?", {DaysAgo(3)});
         call.Commit();
     }
     Contexts &ann = online.AddPlayer("Ann"), &bo = online.AddPlayer("Bo"), &server = online.Server();
@@ -359,7 +362,7 @@ TEST(Analytics, APlayerWhoComesBackAfterOneThreeSevenOrThirtyDaysCounts) {
         const std::string id = online.IdOf(name);
         {
             Services::Call call(online.Services.Store());
-            call.Db.Run("UPDATE users SET created = created - ? WHERE id = ?", {day * Services::DAY, id});
+            call.Db.Run("UPDATE users SET created = ? WHERE id = ?", {DaysAgo(day), id});
             call.Commit();
         }
         online.AddPlayer(name);
