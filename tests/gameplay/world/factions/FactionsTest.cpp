@@ -80,7 +80,10 @@ TEST(Factions, ARestoredWorldHasThoseOfTodaysContent) {
         match.RunTicks(2);
         EXPECT_EQ(game.GetGroup(AllOf<Faction>()).size(), clubs.size());
         GameEntity& fixers = *game.Find<Indices::Faction>("fixers");
-        EXPECT_EQ(std::exchange(id, IdOf(fixers)), id == 0 ? 0 : IdOf(fixers));
+        if (id != 0) {
+            EXPECT_EQ(IdOf(fixers), id);
+        }
+        id = IdOf(fixers);
         EXPECT_NE(fixers.Get<Faction>().Color, Color());
         fixers.Change<Faction>([](Faction& p_faction) { p_faction.Color = {}; });  // as in an earlier version
     }

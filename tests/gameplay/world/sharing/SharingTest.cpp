@@ -235,7 +235,7 @@ TEST_F(SharedWorld, NothingIsLostWhileTheBackendIsAway) {
     Main.world.Find<Indices::WorldId>(changed)->Replace<PlayerName>({"Adele"});
     Main.world.Find<Indices::WorldId>(deleted)->Set<Destroyed>(true);
     Online.RunTicks(30 * 30);
-    EXPECT_TRUE(Online.Match().Log.Contains("Failed to update shared state"));
+    WAIT(Online, Online.Match().Log.Contains("Failed to update shared state"));
 
     // The full state comes first: it has Ada and Bob, and lacks Cid.
     Online.Services.Fail("world.v1.SharedState/BatchUpdate");

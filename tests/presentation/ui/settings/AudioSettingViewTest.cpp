@@ -1,5 +1,3 @@
-#include <sys/stat.h>
-
 #include "core/device/DeviceFile.h"
 #include "core/device/KeyStore.h"
 #include "engine/ui/controls/Slider.h"
@@ -21,23 +19,20 @@ constexpr const char* PANEL = R"({
         ]}
     ]})";
 
-/// Each write makes a new file.
-static ino_t FileOfSettings() {
-    struct stat file {};
-    stat((DeviceFolders::Current->Data / "settings.json").c_str(), &file);
-    return file.st_ino;
-}
-
 TEST(AudioSettingView, WritesToTheDiskOnceTheSliderIsLetGo) {
     const TestFolder folder;
     const Replaced device(DeviceFolders::Current, DeviceFolders::Below(folder));
+    SettingsStore::SetInt("Another", 1);
     TestScreen screen(PANEL);
     const Vector2 start = screen.MiddleOf("GameVolume/Slider");
     screen.Touch(start);
-    const ino_t before = FileOfSettings();
+    // Each write makes a new file in place of the last one, which only this link keeps.
+    const std::filesystem::path file = DeviceFolders::Current->Data / "settings.json", before = folder / "before";
+    create_hard_link(file, before);
     screen.Drag(start, {100, 0});
-    EXPECT_EQ(FileOfSettings(), before);
+    EXPECT_TRUE(equivalent(file, before));
     screen.Lift();
+    EXPECT_FALSE(equivalent(file, before));
     EXPECT_EQ(SettingsStore::GetFloat("AudioSettings.GameVolume"),
               screen.Get<Engine::Slider>("GameVolume/Slider").Value());
     EXPECT_EQ(screen.Errors(), "");
