@@ -61,6 +61,8 @@ protected:
         for (CardsEntity& card : Cards().Find<Indices::CardOwnerUserId>(View(user)))
             if (!std::ranges::binary_search(m_kept, &card)) card.Set<Destroyed>(true);
     }
+    /// The entities that the last call of Reconcile has found or created.
+    size_t CountKept() const { return m_kept.size() - std::ranges::count(m_kept, nullptr); }
 
 private:
     std::set<std::string> m_invalid;
@@ -85,8 +87,18 @@ struct ClientPlayerCardsCreator : ACardsCreator {
         // After each purchase the collection is empty until it has been read again. The cards on the screen must stay
         // meanwhile.
         if (!companion || companion->Get<CardsCollection>().Cards.empty()) return;
-        Reconcile(p_player, companion->Get<CardsCollection>().Cards);
+        // Somebody who has played for years has thousands of cards, so they are compared only after a change.
+        const Basis basis{companion->Share<CardsCollection>(),
+                          DB().UniqueEntity<CardTemplatesList>()->Share<CardTemplatesList>()};
+        const size_t present = Cards().Find<Indices::CardOwnerUserId>(View(p_player.Get<UserRef>().UserID)).size();
+        if (basis == m_basis && present == CountKept()) return;
+        Reconcile(p_player, basis.first->Cards);
+        m_basis = basis;
     }
+
+private:
+    using Basis = std::pair<Shared<CardsCollection>, Shared<CardTemplatesList>>;
+    Basis m_basis;
 };
 
 struct AllCardsCreator : ACardsCreator {
@@ -103,9 +115,17 @@ struct AbandonedCardsDestroyer : DrovSystem {
     static constexpr auto Whom = AllOf<CardOwner>();
 
     bool IsReady() const { return !Role().IsReplaying; }
-    void Update(CardsEntity& p_card) {
-        const Text& user = p_card.Get<CardOwner>().UserId;
-        if (!Game().Find<Indices::PlayerByUser>(View(user)) && !IsTeammate(user)) p_card.Set<Destroyed>(true);
+    void UpdateAll(std::span<CardsEntity* const> p_cards) {
+        // The cards of a player follow each other. One look-up for all of them is enough.
+        const Text* known = nullptr;
+        bool isPresent = false;
+        for (CardsEntity* card : p_cards) {
+            const Text& user = card->Get<CardOwner>().UserId;
+            if (!known || *known != user)
+                isPresent = Game().Find<Indices::PlayerByUser>(View(user)) || IsTeammate(user);
+            known = &user;
+            if (!isPresent) card->Set<Destroyed>(true);
+        }
     }
 
 private:

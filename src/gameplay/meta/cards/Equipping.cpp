@@ -137,19 +137,28 @@ struct RestoredUpgradesMarker : DrovSystem {
 struct CardEquippedUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<CardOwner>();
 
-    void Update(CardsEntity& p_card) {
-        const EquippedCard* entry = EntryOf(p_card.Get<CardOwner>());
-        p_card.Set<CardEquipped>(entry != nullptr);
-        p_card.Set<CardUpgrade>(entry && entry->IsUpgrade);
+    void UpdateAll(std::span<CardsEntity* const> p_cards) {
+        // The cards of a player follow each other. One look-up for all of them is enough.
+        const Text* known = nullptr;
+        const CardsEquipped* equipped = nullptr;
+        for (CardsEntity* card : p_cards) {
+            const CardOwner& owner = card->Get<CardOwner>();
+            if (!known || *known != owner.UserId) equipped = EquippedBy(owner.UserId);
+            known = &owner.UserId;
+            const EquippedCard* entry = equipped ? EntryOf(*equipped, owner.InstanceId) : nullptr;
+            card->Set<CardEquipped>(entry != nullptr);
+            card->Set<CardUpgrade>(entry && entry->IsUpgrade);
+        }
     }
 
 private:
-    const EquippedCard* EntryOf(const CardOwner& p_owner) const {
-        const GameEntity* player = Game().Find<Indices::PlayerByUser>(View(p_owner.UserId));
-        if (!player || !player->Has<CardsEquipped>()) return nullptr;
-        const std::vector<EquippedCard>& cards = player->Get<CardsEquipped>().Cards;
-        const auto found = std::ranges::find(cards, p_owner.InstanceId, &EquippedCard::InstanceId);
-        return found == cards.end() ? nullptr : &*found;
+    const CardsEquipped* EquippedBy(const Text& p_user) const {
+        const GameEntity* player = Game().Find<Indices::PlayerByUser>(View(p_user));
+        return player ? player->TryGet<CardsEquipped>() : nullptr;
+    }
+    static const EquippedCard* EntryOf(const CardsEquipped& p_equipped, const Text& p_instance) {
+        const auto found = std::ranges::find(p_equipped.Cards, p_instance, &EquippedCard::InstanceId);
+        return found == p_equipped.Cards.end() ? nullptr : &*found;
     }
 };
 
