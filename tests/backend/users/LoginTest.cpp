@@ -10,6 +10,7 @@
 #include "data/body/Players.h"
 #include "data/net/Statistics.h"
 #include "data/world/Logins.h"
+#include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "engine/LoginProof.h"
 #include "net/inputs/InputService.h"
@@ -191,26 +192,34 @@ TEST(Login, LetsADeviceThatHasChangedTheNetworkComeBackBeforeItsOldConnectionEnd
     EXPECT_EQ(second.State<LoginNews>().PlaysElsewhereUntil, 0);
 }
 
-TEST(Routing, LeadsToTheServerThatTheBackendNames) {
+TEST(Routing, LeadsToTheServerThatTheBackendNamesOrTellsOfABan) {
     TestOnline online;
     Contexts& client = online.AddPlayer("Ann");
     std::optional<Networking::RoutingAnswer> answer;
-    client.State<Networking::NetworkSetup>().GetServer(client, "1", [&](auto p_answer) { answer = p_answer; });
-    WAIT(online, answer.has_value());
+    const auto ask = [&] {
+        answer.reset();
+        client.State<Networking::NetworkSetup>().GetServer(client, "1", [&](auto p_answer) { answer = p_answer; });
+        WAIT(online, answer.has_value());
+    };
+    const auto change = [&, ann = online.IdOf("Ann")](Services::Database::Sql p_bans) {
+        Services::Call call(online.Services.Store());
+        call.Db.Run(p_bans, {ann});
+        call.Commit();
+    };
+    const auto isToldOfBan = [&] { return !client.game.GetGroup(AllOf<Moderation::Banned>()).empty(); };
+    ASSERT_NO_FATAL_FAILURE(ask());
     EXPECT_EQ(answer->Failure, std::nullopt);
     EXPECT_EQ(answer->Server.Port, 50000);
 
-    const std::string ann = online.IdOf("Ann");
-    {
-        Services::Call call(online.Services.Store());
-        call.Db.Run("INSERT INTO penalties VALUES (?, 'banned', 'Spam', '', 0)", {ann});
-        call.Commit();
-    }
-    answer.reset();
-    client.State<Networking::NetworkSetup>().GetServer(client, "1", [&](auto p_answer) { answer = p_answer; });
-    WAIT(online, answer.has_value());
+    change("INSERT INTO penalties VALUES (?, 'banned', 'Spam', '', 0)");
+    ASSERT_NO_FATAL_FAILURE(ask());
     EXPECT_TRUE(answer->IsRefused);
     EXPECT_THAT(answer->Failure.value_or(""), testing::HasSubstr("The account is banned"));
+    EXPECT_TRUE(isToldOfBan());
+
+    change("DELETE FROM penalties WHERE user = ?");
+    ASSERT_NO_FATAL_FAILURE(ask());
+    WAIT(online, !isToldOfBan());
 }
 
 TEST(UserRecords, ComeInOneBatchAlsoAfterFailuresAndStayWhileReferredTo) {
