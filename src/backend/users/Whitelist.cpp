@@ -5,6 +5,7 @@
 #include "backend/calls/Endpoints.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/systems/Scheduled.h"
+#include "data/backend/Requests.h"
 #include "data/body/Players.h"
 #include "data/world/Episodes.h"
 #include "data/world/Worlds.h"
@@ -32,6 +33,7 @@ private:
     bool IsReady() override { return !CLIOptions::MatchmakingDisabled() && CanCall(DBIO(), Api::Whitelists::Watch); }
 
     Stream<Api::Whitelist> Watch() override {
+        m_isFirst = true;
         const Text& instance = DB().Unique<Worlds::WorldInfos>().WorldInstance;
         return {DBIO(), Api::Whitelists::Watch, {instance.value_or(""), CLIOptions::ServerName().value_or(""), true}};
     }
@@ -42,10 +44,8 @@ private:
         if (!p_whitelist.IsChange) allowed.Ids.clear();
         for (const std::string& user : p_whitelist.RemovedUserIds) allowed.Ids.erase(user);
         allowed.Ids.insert(p_whitelist.UserIds.begin(), p_whitelist.UserIds.end());
-        // The record of a user may have changed too.
-        if (p_whitelist.IsChange)
-            for (const std::string& user : p_whitelist.UserIds)
-                if (UserDBUtil::Find(DB(), user)) UserDBUtil::GetUser(DBIO(), user);
+        // The record of a user may have changed too, also while there was no stream.
+        if (std::exchange(m_isFirst, false) || p_whitelist.IsChange) RenewRecords(p_whitelist.UserIds);
         allowed.HasArrived = true;
         allowed.Failure.clear();
     }
@@ -54,6 +54,16 @@ private:
         Role().State<AllowedUsers>().Failure = p_error;
         AWatcher::OnFailed(p_error);
     }
+
+    /// Asks for all at once: each call of GetUser would copy the ids of a whole village.
+    void RenewRecords(const std::vector<std::string>& p_users) {
+        GetUsersRequest request = DBIO().UniqueOrDefault<GetUsersRequest>();
+        for (const std::string& user : p_users)
+            if (UserDBUtil::Find(DB(), user)) request.UserIds.Add(user);
+        if (!request.UserIds.empty()) DBIO().ReplaceUnique(std::move(request));
+    }
+
+    bool m_isFirst = false;  // the next list is the first one of its stream
 };
 
 }

@@ -142,6 +142,16 @@ TEST_F(Moderating, ANewLevelCountsAtOnceForSomebodyWhoPlays) {
     WAIT(Online, level() == EUserPerms::User);
     for (int tick = 0; tick < 30; ++tick, Online.RunTicks(1)) CreateInput<CancelForceMute>(ann, {bo});
     EXPECT_TRUE(Player("Bo").Is<ForceMuted>());
+
+    // When the services start, they announce what has changed before the game servers are connected again.
+    {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("UPDATE users SET level = 'Mod' WHERE id = ?", {id});
+        call.Commit();
+    }
+    Online.Services.Stop();
+    Online.Services.Start();
+    WAIT(Online, level() == EUserPerms::Mod);
 }
 
 TEST_F(Moderating, AMutedModeratorStaysSoAndABannedOneMutesNobody) {
