@@ -113,17 +113,14 @@ class AModerationHandler : public CommandHandler<T, HandlerOptions{.NeedCommandT
 protected:
     virtual void CarryOut(const T& p_command, const std::string& p_senderId) = 0;
 
-    template <class TMethod>
-    bool Reaches(const TMethod& p_method, const std::string& p_service) const {
-        if (DB::CanCall(this->DBIO(), p_method)) return true;
-        JDebug::LogError(p_service + " API client not found");
-        return false;
-    }
     /// The backend checks the sender's level.
     template <class TMethod>
     void Ask(const TMethod& p_method, const std::string& p_service, const typename TMethod::Request& p_request,
-             const std::string& p_failure) const {
-        if (Reaches(p_method, p_service)) DB::Call(this->DBIO(), p_method, p_request, p_failure);
+             const std::string& p_failure, std::function<void()> p_onDone = {}) {
+        if (DB::CanCall(this->DBIO(), p_method))
+            m_calls.Start(Send(p_method, p_request, p_failure, std::move(p_onDone)));
+        else
+            JDebug::LogError(p_service + " API client not found");
     }
 
 private:
@@ -131,6 +128,22 @@ private:
         if (const auto* sender = p_command.Target().template TryGet<UserRef>())
             CarryOut(p_value, sender->UserID.value_or(""));
     }
+
+    /// Players and moderators believe that it is done, so it must outlast a restart of the services.
+    template <class TMethod>
+    Engine::Routine Send(TMethod p_method, typename TMethod::Request p_request, std::string p_failure,
+                         std::function<void()> p_onDone) {
+        constexpr int MOST_TRIES = 10;
+        for (int tries = 1;; ++tries) {
+            const auto call = DB::Call(this->DBIO(), p_method, p_request, p_failure);
+            co_await call;
+            if (!call.HasFailed() && p_onDone) p_onDone();
+            if (DB::StatusOf(call) != DB::EStatus::Unavailable || tries == MOST_TRIES) co_return;
+            co_await Engine::Seconds(DB::RETRY_SECONDS);
+        }
+    }
+
+    Engine::Routines m_calls;
 };
 
 struct BanHandler final : AModerationHandler<Ban> {
@@ -148,39 +161,17 @@ struct UnbanHandler final : AModerationHandler<Unban> {
 
 struct ReportHandler final : AModerationHandler<Report> {
     void CarryOut(const Report& p_report, const std::string& p_senderId) override {
-        if (Reaches(Api::Reports::ReportUser, "Reports"))
-            m_reports.Start(Send({p_senderId, p_report.TargetID.value_or(""), p_report.Reason.value_or("")}));
+        Ask(Api::Reports::ReportUser, "Reports",
+            {p_senderId, p_report.TargetID.value_or(""), p_report.Reason.value_or("")}, "Failed to report");
     }
-
-private:
-    /// The player believes that the report was made, so it must outlast a restart of the services.
-    Engine::Routine Send(Api::CreateUserReport p_report) {
-        constexpr int MOST_TRIES = 10;
-        for (int tries = 1;; ++tries) {
-            const auto call = DB::Call(DBIO(), Api::Reports::ReportUser, p_report, "Failed to report");
-            co_await call;
-            if (DB::StatusOf(call) != DB::EStatus::Unavailable || tries == MOST_TRIES) co_return;
-            co_await Engine::Seconds(DB::RETRY_SECONDS);
-        }
-    }
-
-    Engine::Routines m_reports;
 };
 
 struct ForceChangeNameHandler final : AModerationHandler<ForceChangeName> {
     void CarryOut(const ForceChangeName& p_change, const std::string& p_senderId) override {
-        if (Reaches(Api::Names::RequestChange, "Names"))
-            m_requests.Start(Request({p_change.TargetID.value_or(""), p_senderId}));
+        const std::string user = p_change.TargetID.value_or("");
+        Ask(Api::Names::RequestChange, "Names", {user, p_senderId}, "Failed to force change",
+            [this, user] { DB::UserDBUtil::GetUser(DBIO(), user); });
     }
-
-private:
-    Engine::Routine Request(Api::RequestNameChange p_request) {
-        const auto call = DB::Call(DBIO(), Api::Names::RequestChange, p_request, "Failed to force change");
-        co_await call;
-        if (!call.HasFailed()) DB::UserDBUtil::GetUser(DBIO(), p_request.UserId);
-    }
-
-    Engine::Routines m_requests;
 };
 
 /// Asks players for a new name who lose theirs while they play. A player who arrives without a name is asked like a new

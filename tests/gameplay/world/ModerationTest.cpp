@@ -68,6 +68,7 @@ TEST_F(Moderating, ABanIsolatesThePlayerAndReachesEveryServer) {
     const uint32_t id = Player("Bo").Get<Id>().Value;
     WAIT(Online, ann.game.Find<Indices::Id>(id));
 
+    Online.Services.Fail("moderation.v1.Bans/Ban", TestServices::EStatus::Unavailable, 1);
     CreateInput<Ban>(ann, {Online.IdOf("Bo"), "Cheating"});
     WAIT(Online, bo.uI.Is<UI::BannedScreen>());
     WAIT(Online, !ann.game.Find<Indices::Id>(id));
