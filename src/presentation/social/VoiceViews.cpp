@@ -73,14 +73,15 @@ class SpeakingIndicatorOverlayView final : public Engine::ComponentWith<Speaking
         }
     }
 
-    /// A player who is heard both directly and over the radio counts as a speaker on the radio.
+    /// A player who is heard both directly and over the radio counts as a speaker on the radio. Somebody whom the local
+    /// player has muted is not heard, and must not take the line of others.
     std::vector<Speaker> SpeakingNow() const {
         std::vector<Speaker> speakers;
         if (!Entity().Has<Displayable>() || !Entity().Get<Displayable>().IsVisible) return speakers;
         for (const bool isNearby : {false, true})
             for (const NetworkEntity& channel : Role().network.GetGroup(AllOf<VoiceChannel>()))
                 for (const Participant& one : SessionOf(channel).Participants)
-                    if (SessionOf(channel).IsPositional() == isNearby && one.SpeechDetected &&
+                    if (SessionOf(channel).IsPositional() == isNearby && one.SpeechDetected && !one.LocalMute &&
                         std::ranges::count(speakers, one.UserId, &Speaker::UserId) == 0)
                         speakers.push_back({one.UserId, isNearby});
         return speakers;
