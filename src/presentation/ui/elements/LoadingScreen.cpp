@@ -36,7 +36,6 @@
 #include "presentation/rendering/Rehearsal.h"
 #include "presentation/rendering/ShaderPreparation.h"
 #include "presentation/ui/elements/Displayables.h"
-#include "presentation/ui/elements/ServicesAway.h"
 #include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/ProgressBars.h"
 #include "presentation/ui/widgets/View.h"
@@ -83,7 +82,10 @@ private:
             return Localization::TermTable::Translate({TermFor(news.Server)});
         if (m_failures > 0 && m_lastError.ErrorType == EConnectionErrorType::Full)
             return Localization::TermTable::Translate({"Start.ServerFull"});
-        if (m_failures > 0 && m_lastError.ErrorType == EConnectionErrorType::Services) return ToldOfServicesAway();
+        // Here the player has reached the services before, so their address is right. It may be that of a home, and
+        // others may watch the screen.
+        if (m_failures > 0 && m_lastError.ErrorType == EConnectionErrorType::Services)
+            return Localization::TermTable::Translate({"Start.Unreachable"});
         if (m_failures > 0 && m_lastError.ErrorType == EConnectionErrorType::Routing)
             return Localization::TermTable::Translate({"Start.NoServer"});
         // Servers also end a connection to send the player to another server. So a single failure is no news.

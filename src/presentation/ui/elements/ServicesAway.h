@@ -5,6 +5,6 @@
 namespace Drovix::UI {
 
 /// Says what to do about it. With a bad certificate, the services were there, but this game must not trust them.
-std::string ToldOfServicesAway(bool p_isCertificateBad = false);
+std::string ToldOfServicesAway(bool p_isCertificateBad);
 
 }
