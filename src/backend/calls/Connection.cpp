@@ -132,6 +132,9 @@ std::shared_ptr<grpc::Channel> CreateChannel(const BackendEndpoint& p_endpoint) 
     arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 2'000);
     // Pings find a stream whose other end has vanished. Servers refuse pings with less than five minutes between them.
     arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 6 * 60'000);
+    // A phone that goes from one network to another keeps a dead connection. This is also the time after which the
+    // system gives up a connection whose data nobody confirms. With the usual 20 s, the player waited half a minute.
+    arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 5'000);
     arguments.SetInt(GRPC_ARG_USE_LOCAL_SUBCHANNEL_POOL, 1);
     // A channel without encryption is allowed only because it stays on this machine, so it must not use a proxy.
     arguments.SetInt(GRPC_ARG_ENABLE_HTTP_PROXY, p_endpoint.SSL);
