@@ -58,9 +58,9 @@ Engine::Routine AwaitNewToken(const Letter& p_letter) {
 
 /// When a token has run out, because the machine slept, the call is sent again with the next one. So no caller notices.
 ///
-/// When the backend goes down during a call, only the backend knows whether it has carried the call out. So the call is
-/// repeated until there is an answer. If a repetition is refused, for example because the token has expired, that says
-/// nothing about the first call.
+/// When the backend goes down during a call, or its answer gets lost, only the backend knows whether it has carried the
+/// call out. So the call is repeated until there is an answer. If a repetition is refused, for example because the token
+/// has expired, that says nothing about the first call.
 Engine::Routine AwaitEnd(Letter p_letter, Detail::Outcome p_outcome) {
     std::shared_ptr<PendingCall> pending = p_letter.Send();
     Status status;
@@ -68,6 +68,7 @@ Engine::Routine AwaitEnd(Letter p_letter, Detail::Outcome p_outcome) {
     for (bool isInDoubt = false;; pending = p_letter.Send()) {
         co_await Engine::Until([&] { return pending->End().has_value(); });
         status = *pending->End();
+        if (status.Code == EStatus::DeadlineExceeded && !p_letter.Key.empty()) status.Code = EStatus::Unavailable;
         const bool hasOldToken = status.Code == EStatus::Unauthenticated && pending->WasSent() &&
                                  p_letter.Call.Secret == Backend::ESecret::Bearer;
         if (hasOldToken && !std::exchange(wasRefused, true)) {
@@ -101,7 +102,11 @@ void Detail::Ask(const CallOptions& p_options, const Backend::Call& p_call, std:
                  const TypeInfo& p_requestType, const void* p_request, Outcome p_outcome) {
     Letter letter = Write(p_options, p_call, p_requestType, p_request, p_outcome.ReplyType);
     letter.Deadline = p_deadline;
-    if (p_deadline == Api::NO_DEADLINE) letter.Key = p_options.Key.empty() ? Guid::New().ToText() : p_options.Key;
+    if (p_deadline == Api::NO_DEADLINE) {
+        letter.Key = p_options.Key.empty() ? Guid::New().ToText() : p_options.Key;
+        // A phone may change its network before the answer comes. The connection itself notices that after six minutes.
+        letter.Deadline = std::chrono::seconds(30);
+    }
     Engine::LetRun(AwaitEnd(std::move(letter), std::move(p_outcome)));
 }
 
