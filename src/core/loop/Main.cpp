@@ -2,6 +2,7 @@
 
 #include <malloc.h>
 
+#include <algorithm>
 #include <atomic>
 #include <csignal>
 #include <cstdlib>
@@ -89,8 +90,11 @@ int Main::Run(ProgramParts (*p_makeParts)()) {
         return Engine::Display::ReadEvents();
     };
     while (!s_isAskedToEnd && !m_hasFailed && awaitFrame()) {
+        // A device may sleep for an hour. Game time waits for it: otherwise all patience with other machines would be
+        // over in the frame in which it wakes, and a player would have to type the password again.
+        constexpr double LONGEST_FRAME = 5;
         const double now = Engine::SecondsSinceStart();
-        Engine::RunFrame(now - last);
+        Engine::RunFrame(std::min(now - last, LONGEST_FRAME));
         Engine::Display::Present();
         last = now;
     }
