@@ -110,7 +110,7 @@ struct AdaptativeGraphicSettings : DrovSystem {
         const double now = GameUpdate::Instance()->Now();
         // A load is slow on every machine.
         if (!m_loading.empty()) m_nextCheckTime = now + BUFFER_SIZE_SECONDS;
-        const float rate = pace->TickRate;
+        const float rate = RateWithoutSleep(pace->TickRate);
         const EGraphicQuality current = settings->Quality;
         const bool isSlow = rate < (now < TrialOf(current).EndsAt ? MIN_FRAMERATE_OF_TRIAL : MIN_FRAMERATE);
         if (now < m_nextCheckTime || (!isSlow && rate <= IDEAL_FRAMERATE)) return;
@@ -131,6 +131,17 @@ struct AdaptativeGraphicSettings : DrovSystem {
     }
 
 private:
+    /// The ticks a second without the longest one, in which the device may have slept. A phone sleeps with each call.
+    static float RateWithoutSleep(float p_rate) {
+        const auto& ticks = GameUpdate::Instance()->Stats.TickDurations;
+        double all = 0, longest = 0;
+        for (const double milliseconds : ticks) {
+            all += milliseconds;
+            longest = std::max(longest, milliseconds);
+        }
+        return all > longest ? static_cast<float>(1000 * (ticks.Count() - 1) / (all - longest)) : p_rate;
+    }
+
     /// A trial of a better preset. There are never more than 30 ticks a second, so only a trial shows whether the
     /// machine is fast enough. After each preset that fails at once, the pause before the next trial is longer.
     /// Otherwise the game would stutter every ten seconds.

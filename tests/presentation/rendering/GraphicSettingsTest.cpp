@@ -53,6 +53,15 @@ TEST_F(GraphicSettingsTest, ALoadSaysNothingAboutTheMachine) {
     EXPECT_EQ(Current(), High);
 }
 
+TEST_F(GraphicSettingsTest, ASleepSaysNothingAboutTheMachine) {
+    RunAt(30, 12);
+    GameUpdate::Instance()->Stats.TickDurations.Push(120'000);
+    for (int tick = 0; tick < 150; ++tick) {
+        Match.RunTicks(1);
+        ASSERT_EQ(Current(), High) << tick;
+    }
+}
+
 TEST_F(GraphicSettingsTest, APresetThatStuttersAtOnceIsTriedEverMoreRarely) {
     int secondsAtHigh = 0;
     for (int second = 0; second < 180; ++second) {
