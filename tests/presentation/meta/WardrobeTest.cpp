@@ -31,6 +31,11 @@ struct Wardrobe : testing::Test, TestHands {
     }
     void RunTicks(int p_ticks) override { Online.RunTicks(p_ticks); }
     GameEntity* Player() { return LocalPlayerOf(Ann.game); }
+    bool WearsPonytail() {
+        const auto* holder = Player() ? Player()->TryGet<AvatarHolder>() : nullptr;
+        return holder && std::ranges::any_of(holder->Avatar.Items,
+                                             [](const auto& p_worn) { return p_worn.Asset->Name == "hair_ponytail"; });
+    }
     bool Owns(const std::string& p_item) {
         const auto* owned = Ann.dB.UniqueEntity<Users::LocalUser>()->TryGet<DB::OwnedItems>();
         return owned && owned->Ids.Contains(p_item);
@@ -111,18 +116,26 @@ TEST_F(Wardrobe, WhatWasTriedOnIsNotNewAgainAfterALostConnection) {
     EXPECT_FALSE(isNew()) << "another user of this device has unlocked it";
 }
 
-TEST_F(Wardrobe, KeepsTheEditsWhenAnEarlierLookIsSavedLate) {
-    const auto wearsPonytail = [&] {
-        const auto* holder = Player()->TryGet<AvatarHolder>();
-        return holder && std::ranges::any_of(holder->Avatar.Items,
-                                             [](const auto& p_worn) { return p_worn.Asset->Name == "hair_ponytail"; });
-    };
+TEST_F(Wardrobe, KeepsTheEditsAfterALostConnection) {
     Tap("hair_ponytail");
-    WAIT(Online, wearsPonytail());
+    WAIT(Online, WearsPonytail());
+    const EntityHandle<GameEntity> before(*Player());
+    Online.Match().Disconnect();
+    WAIT(Online, !before);
+    WAIT(Online, WearsPonytail());
+    WAIT(Online, FindTouchable("Accept").has_value());
+    Tap("Accept");
+    WAIT(Online, !Player()->Is<InAvatarCustomization>());
+    EXPECT_NE(Online.Stored("SELECT GROUP_CONCAT(record) FROM avatars").find("hair_ponytail"), std::string::npos);
+}
+
+TEST_F(Wardrobe, KeepsTheEditsWhenAnEarlierLookIsSavedLate) {
+    Tap("hair_ponytail");
+    WAIT(Online, WearsPonytail());
     DBEntity& stored = *Ann.dB.Find<Indices::DBId>(View(Player()->Get<AvatarId>().DBId));
     stored.Put(stored.Share<Backend::AvatarAPI::V1::Avatar>());
     RunTicks(30);
-    EXPECT_TRUE(wearsPonytail());
+    EXPECT_TRUE(WearsPonytail());
 }
 
 TEST_F(Wardrobe, StaysOpenUntilTheLookIsSaved) {
