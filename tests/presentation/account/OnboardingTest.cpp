@@ -16,6 +16,7 @@
 #include "engine/ui/controls/TextField.h"
 #include "presentation/account/onboarding/AppVersion.h"
 #include "presentation/account/onboarding/OnboardingStep.h"
+#include "presentation/ui/elements/ServicesAway.h"
 #include "services/Belongings.h"
 #include "tests/TestHands.h"
 #include "tests/TestOnline.h"
@@ -61,6 +62,7 @@ TEST_F(Start, TheSecondOneWaitsForTheServicesAndThenAsksNothing) {
     Online.Services.Fail(VERSION_CHECK);
     Contexts& client = Launch(Online.Services.Player("Ann"));
     WAIT(Online, Shows("The game's services can't be reached. We keep trying."));
+    EXPECT_THAT(Drovix::UI::ToldOfServicesAway(true), testing::HasSubstr("Your device's date must be right, too."));
     EXPECT_FALSE(Online.Match().Connection());
     Online.Services.Heal();
     Online.Services.Fail("auth.v1.QuickSignin", Refusal::Unavailable, 2);
