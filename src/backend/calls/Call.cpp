@@ -59,8 +59,8 @@ Engine::Routine AwaitNewToken(const Letter& p_letter) {
 /// When a token has run out, because the machine slept, the call is sent again with the next one. So no caller notices.
 ///
 /// When the backend goes down during a call, or its answer gets lost, only the backend knows whether it has carried the
-/// call out. So the call is repeated until there is an answer. If a repetition is refused, for example because the token
-/// has expired, that says nothing about the first call.
+/// call out. So the call is repeated until there is an answer. If a repetition is refused, for example because the
+/// token has expired, that says nothing about the first call.
 Engine::Routine AwaitEnd(Letter p_letter, Detail::Outcome p_outcome) {
     std::shared_ptr<PendingCall> pending = p_letter.Send();
     Status status;
