@@ -14,7 +14,8 @@ namespace Drovix::Engine {
 static constexpr float SMALLEST_SHARE = 0.012f;
 /// Coarser triangles may be so many pixels away from the true surface, at a detail bias of 1.
 static constexpr float UNSEEN_PIXELS = 2;
-/// With the bias of the preset "Low", people would lose their smile right before the player's eyes.
+/// With the bias of the preset "Low", people would lose their smile right before the player's eyes, and their skin
+/// would show through their clothes.
 static constexpr float LEAST_BIAS_OF_SIMPLE = 1.2f;
 
 Viewpoint Viewpoint::Of(const Camera& p_camera, float p_aspect) {
@@ -185,7 +186,8 @@ void DrawList::AddMesh(Looks p_looks, const RenderMesh& p_mesh, const Matrix& p_
         batch.Look = p_looks[std::min(i, p_looks.size() - 1)];
         batch.Map = batch.Part->BaseMap.get();
         const float distance = Distance(reach.Center, m_view.Pose.Position);
-        const auto trianglesFrom = [&](const Standpoint& p_from) {
+        const auto trianglesFrom = [&](Standpoint p_from) {
+            if (!p_bones.empty()) p_from.UnseenError = p_from.SimpleError;
             return TrianglesFrom(p_from, *batch.Part, reach, p_pose.X.Length());
         };
         const auto& [from, to, share] = m_passage;
