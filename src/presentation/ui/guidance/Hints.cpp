@@ -31,6 +31,11 @@ std::string TextForControlsInUse(const LocalizedString& p_term) {
     return Localization::LocalizedTextProvider::WithTerm(TermForControlsInUse(p_term)).GetText();
 }
 
+bool IsWheelOpen(UIContext& p_ui) {
+    using namespace Communication::UI;
+    return IsDisplayed(p_ui.UniqueEntity<CommunemotesOverlay>()) || IsDisplayed(p_ui.UniqueEntity<EmotesOverlay>());
+}
+
 }
 
 namespace Drovix::UI::Hints {
@@ -222,14 +227,7 @@ struct HintsOverlayVisibilityUpdater : DrovSystem {
     bool IsReady() { return Game().Is<LocalPlayer>(); }
     void Update(UIEntity& p_overlay) {
         const bool isCovered = IsMenuOpen(UI()) || LocalPlayerOf(Game())->Has<CinematicRef>();
-        SetDisplayed(p_overlay, p_overlay.Has<Hint>() && !isCovered && !IsWheelOpen());
-    }
-
-private:
-    /// A hint would lie on the upper phrase of the wheel.
-    bool IsWheelOpen() {
-        using namespace Communication::UI;
-        return IsDisplayed(UI().UniqueEntity<CommunemotesOverlay>()) || IsDisplayed(UI().UniqueEntity<EmotesOverlay>());
+        SetDisplayed(p_overlay, p_overlay.Has<Hint>() && !isCovered && !IsWheelOpen(UI()));
     }
 };
 

@@ -121,13 +121,17 @@ TEST_F(GuidanceTest, HintsWaitForTheIntroductionPointAndRunOut) {
     EXPECT_FALSE(SettingsStore::HasKey("HintPrefExperience"));
 }
 
-TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffTheMap) {
+TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffMapAndWheels) {
     Episode.Start();
     Episode.Await("the introduction", [&] { return HasIntroduction(); });
     Hold({Engine::EKey::M});
     Episode.Await("the map without it", [&] { return !HasIntroduction(); });
     Hold({Engine::EKey::M});
     Episode.Await("the introduction again", [&] { return HasIntroduction(); });
+    Engine::Feed::Press(Engine::EKey::X);
+    Episode.Await("the wheel without it", [&] { return !HasIntroduction(); });
+    Engine::Feed::Release(Engine::EKey::X);
+    Episode.Await("the introduction after the wheel", [&] { return HasIntroduction(); });
     CreateCommand<Episodes::Matchmaking::Inputs::LeaveSession>(Episode.Server(), {TestPlayers::NameOf(0)});
     Episode.Await("the hub", [&] { return !Client().uI.Is<Instructions::FirstInstructionShown>(); });
     EXPECT_FALSE(HasIntroduction());
