@@ -202,6 +202,16 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     Await("Profile");
 }
 
+TEST_F(Screens, ARewardThatComesAfterItsMenuIsGoneCanBeClicked) {
+    EXPECT_TRUE(Engine::Input::IsMouseCaptured());
+    CreateCommand<Progression::Inputs::ShowReward>(
+        Client, {{.Case = Progression::ERewardCase::RewardMoney, .Money = {{.Amount = 50}}}});
+    Game.Await("the reward", [] { return Shows("Continue"); });
+    EXPECT_FALSE(Engine::Input::IsMouseCaptured());
+    Hold({EKey::MouseLeft});
+    Game.Await("its end", [] { return !Shows("Continue") && Engine::Input::IsMouseCaptured(); });
+}
+
 TEST_F(Screens, AButtonCarriesThePlayerHomeUnlessItIsPressedAgain) {
     Game.Start();
     Await("Teleport");
