@@ -1,5 +1,6 @@
 // Shows the end of a match: victory or defeat, and then the rewards.
 #include "core/base/Format.h"
+#include "core/components/ViewComponents.h"
 #include "core/localization/NumberText.h"
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
@@ -29,16 +30,19 @@ struct EpisodeResultsOverlayUpdater : DrovSystem {
     void Update(GameEntity& p_player) {
         if (!p_player.Has<EpisodeGameOver>() && !p_player.Has<EpisodeResults>())
             return Close<EpisodeResultsOverlay>(UI());
-        if (!UI().Is<EpisodeResultsOverlay>()) CloseMenus();
         UIEntity& overlay = Open<EpisodeResultsOverlay>(UI(), Config().Unique<OverlayConfigComponent>().EpisodeResults);
         SetDisplayed(overlay, true);
         ShowEntity(overlay, p_player);
     }
+};
 
-private:
-    /// Closes open menus. Otherwise they would stay below the result, and be there again in the hub. Only a menu in
-    /// which the player writes a text stays.
-    void CloseMenus() {
+/// Closes open menus when the result appears, also when a cinematic shows it. Otherwise they would stay below the
+/// result, and be there again in the hub. Only a menu in which the player writes a text stays. Until the result has its
+/// view, the player can still open a menu.
+struct MenusBelowResultsCloser : DrovSystem {
+    static constexpr auto Whom = AllOf<EpisodeResultsOverlay, Views::ViewPrefabInstance>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Update(UIEntity&) {
         for (UIEntity& menu : UI().GetGroup(AllOf<Menu>().NoneOf<Reporting::UI::UserReportMenu>()))
             menu.Set<Destroyed>(true);
     }
@@ -198,5 +202,6 @@ class EpisodeResultsOverlayView final
 }
 
 SCHEDULED(Episodes::UI::EpisodeResultsOverlayUpdater)
+SCHEDULED(Episodes::UI::MenusBelowResultsCloser)
 LISTED(Episodes::UI::EpisodeGameOverOverlayView)
 LISTED(Episodes::UI::EpisodeResultsOverlayView)

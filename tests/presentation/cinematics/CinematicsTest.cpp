@@ -6,6 +6,7 @@
 #include "data/backend/Requests.h"
 #include "data/cinematics/CinematicUI.h"
 #include "data/ui/Elements.h"
+#include "data/ui/Menus.h"
 #include "data/world/TimedSessions.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Lighting.h"
@@ -14,6 +15,7 @@
 #include "engine/ui/Authored.h"
 #include "presentation/audio/recording/CameraRecording.h"
 #include "presentation/avatars/AvatarRenderer.h"
+#include "tests/TestEpisode.h"
 #include "tests/TestHands.h"
 #include "tests/TestOnline.h"
 #include "tests/gameplay/body/TestPlayers.h"
@@ -163,6 +165,23 @@ TEST_F(CinematicsTest, SkippingLeadsToTheNextAndAForcedStopDropsIt) {
     EXPECT_TRUE(Watched()->Is<CinematicEnding>());
     WAIT(Online, !Watched());
     EXPECT_EQ(Online.Match().Errors(), "");
+}
+
+TEST_F(CinematicsTest, TheResultsCloseAMenuThatHasOpenedBetweenTwoScenes) {
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    StartEpisode(Online.Match());
+    Player()->Set<StartSessionCinematicPlayed>(true);
+    Player()->Add<Episodes::EpisodeGameOver>({true});
+    WAIT(Online, FindTouchable("Continue").has_value());
+    Tap("Continue");
+    WAIT(Online, Plays("VictoryCinematic"));
+    WAIT(Online, FindTouchable("Skip").has_value());
+    // Many players press Escape to skip a scene, and no bars hide the settings while the next one loads.
+    Engine::Feed::Press(Engine::EKey::Space);
+    WAIT(Online, FindTouchable("Settings").has_value());
+    Hold({Engine::EKey::Escape});
+    WAIT(Online, FindTouchable("Back to the village").has_value());
+    EXPECT_FALSE(Client().uI.Is<Drovix::UI::CurrentMenu>());
 }
 
 TEST_F(CinematicsTest, WhatCannotBeLoadedLetsThePlayerGo) {
