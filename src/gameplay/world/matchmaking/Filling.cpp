@@ -230,7 +230,10 @@ private:
         }
     }
 
-    static Times::Duration AgeOf(const Api::Session& p_session) {
+    Times::Duration AgeOf(const Api::Session& p_session) const {
+        // This server's own match stands still while the machine sleeps.
+        if (p_session.Playground == OwnSessionOf(Role()).Playground)
+            if (const auto played = EpisodeUtil::TryGetTimeInExploration(Role())) return *played;
         const std::chrono::duration<float> age = std::chrono::system_clock::now() - p_session.StartedAt;
         return Times::Duration::FromSeconds(age.count());
     }

@@ -331,6 +331,11 @@ struct OnlineLine : testing::Test {
     }
     EPhase Phase() { return EpisodeUtil::PhaseOf(Server->game); }
     std::string StoredSession() { return Online.Stored("SELECT server FROM sessions"); }
+    void MakeSessionsOlder(int64_t p_time) {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("UPDATE sessions SET started = started - ?", {p_time});
+        call.Commit();
+    }
 
     TestOnline Online{TestMatch::ConfigsWithRealm()};
     Contexts* Server = &Online.Server();
@@ -443,11 +448,7 @@ TEST_F(OnlineLine, ALateTeamWaitsForTheNextMatchWhenThisOneIsDecided) {
 TEST_F(OnlineLine, AFriendWhoComesLateGetsAFreeServerAndWithoutOneTheSeatOfABot) {
     GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob"), &cyd = Arrive("Cyd");
     ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
-    {
-        Services::Call call(Online.Services.Store());
-        call.Db.Run("UPDATE sessions SET started = started - ?", {20 * Services::MINUTE});
-        call.Commit();
-    }
+    MakeSessionsOlder(20 * Services::MINUTE);
     Online.AddServer("second");
     WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Watch") == 2);
     Toggle(bob);
@@ -459,6 +460,17 @@ TEST_F(OnlineLine, AFriendWhoComesLateGetsAFreeServerAndWithoutOneTheSeatOfABot)
     Toggle(cyd);
     WAIT(Online, HasArrived(cyd));
     EXPECT_TRUE(HasArrived(ann));
+}
+
+TEST_F(OnlineLine, AMatchIsNoOlderAfterItsHostHasSlept) {
+    Configure<EpisodesConfigComponent>(*Server, [](auto& p_config) {
+        p_config.PhaseConfigs = {{EPhase::Exploration, Times::Duration::FromMinutes(600)}};
+    });
+    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    MakeSessionsOlder(60 * Services::MINUTE);
+    Toggle(bob);
+    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/JoinPlayer") == 1);
 }
 
 TEST_F(OnlineLine, AFriendWhoCameTooLateForTheTeamsMatchGetsIntoTheNextOne) {
