@@ -1,5 +1,6 @@
 #include "data/ui/Notifications.h"
 #include "data/world/LastTeam.h"
+#include "data/world/Moderation.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "tests/TestEpisode.h"
 
@@ -207,6 +208,26 @@ TEST_F(Teaming, ATeamHasOneFaction) {
     Invite(0, 1);
     EXPECT_EQ(Count<PlayerInvitation>(), 0u);
     EXPECT_EQ(Ask(1, 0), 0u);
+}
+
+TEST_F(Teaming, ABannedMemberLeavesAndDoesNotComeBackAfterTheMatch) {
+    Moderation::BannedUsers banned;
+    const auto ban = [&](int p_player) {
+        banned.Ids.emplace_back(TestPlayers::NameOf(p_player));
+        Players.Match.Server().dB.ReplaceUnique(banned);
+        Players.Match.RunTicks(10);
+    };
+    for (const int guest : {1, 2}) Join(guest, 0);
+    ban(1);
+    EXPECT_EQ(SizeOfTeam(0), 2u);
+    EXPECT_TRUE(WasTold(0, "user1 left the team"));
+
+    StartEpisode(Players.Match);
+    ban(2);
+    CreateCommand<Episodes::Matchmaking::Inputs::LeaveSession>(Players.Match.Server(), {TestPlayers::NameOf(0)});
+    Players.Match.RunTicks(20);
+    EXPECT_FALSE(Players.OnServer(0).Is<Episodes::InExploration>());
+    EXPECT_EQ(SizeOfTeam(0), 1u);
 }
 
 TEST_F(Teaming, AMemberOnAnotherServerIsListed) {
