@@ -68,16 +68,18 @@ class SettingsMenuView final : public ScreenView<> {
         m_deletePopup->Hide();
         const auto* user = DB::UserDBUtil::Local(Role().dB);
         if (!user || !DB::CanCall(Role().dBIO, Api::Users::Delete)) return TellFailure();
-        Engine::LetRun(
-            LogoutAfter(DB::Call(Role().dBIO, Api::Users::Delete, {user->Id}, "Failed to delete the account"), this));
+        const auto deletion = DB::Call(Role().dBIO, Api::Users::Delete, {user->Id}, "Failed to delete the account");
+        Engine::LetRun(LogoutAfter(deletion, Role().ShareState<DB::Auth::AuthService>(), this));
     }
 
-    /// This also happens when the menu is closed meanwhile, because the device must not keep the key of a deleted
-    /// account.
-    static Engine::Routine LogoutAfter(AsyncOperation<Api::Empty> p_deletion, Engine::Ref<SettingsMenuView> p_menu) {
+    /// This also happens when the menu is closed meanwhile, because neither the device nor the running game may sign in
+    /// to a deleted account.
+    static Engine::Routine LogoutAfter(AsyncOperation<Api::Empty> p_deletion,
+                                       std::shared_ptr<DB::Auth::AuthService> p_service,
+                                       Engine::Ref<SettingsMenuView> p_menu) {
         co_await p_deletion;
         if (!p_deletion.HasFailed())
-            p_menu ? p_menu->Logout("Settings.Deleted") : DB::Auth::AuthUtil::ClearCredentials();
+            p_menu ? p_menu->Logout("Settings.Deleted") : p_service->LogOut();
         else if (p_menu)
             p_menu->TellFailure();
     }

@@ -1,3 +1,4 @@
+#include "backend/auth/AuthService.h"
 #include "backend/calls/Endpoints.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
@@ -18,28 +19,40 @@ namespace {
 
 struct AccountSettings : testing::Test, TestHands {
     void RunTicks(int p_ticks) override { Online.RunTicks(p_ticks); }
+    void TapAll(std::initializer_list<const char*> p_buttons) {
+        for (const char* button : p_buttons) {
+            WAIT(Online, Engine::FindTouchable(button).has_value());
+            RunTicks(10);
+            Engine::Feed::Touch(0, Engine::FindTouchable(button)->Point);
+            Engine::Feed::Lift(0);
+            RunTicks(3);
+        }
+    }
 
     TestOnline Online;
 };
 
 TEST_F(AccountSettings, AnAccountIsDeletedOnlyAfterAYesAndLoggedOutOnlyThen) {
     Online.AddPlayer("Ann");
-    const auto tap = [&](const char* p_button) {
-        WAIT(Online, Engine::FindTouchable(p_button).has_value());
-        RunTicks(10);
-        Engine::Feed::Touch(0, Engine::FindTouchable(p_button)->Point);
-        Engine::Feed::Lift(0);
-        RunTicks(3);
-    };
     const auto isDeleted = [] { return Shows("Your account is deleted. Close the game to leave."); };
     Online.Services.Fail("user.v1.Users/Delete", Services::EStatus::Internal, 1);
-    for (const char* button : {"Settings", "Delete account", "No", "Delete account", "Yes"}) tap(button);
+    TapAll({"Settings", "Delete account", "No", "Delete account", "Yes"});
     WAIT(Online, Shows("The services didn't answer, so your account may still be there. Try again."));
     EXPECT_TRUE(Online.Match().Log.Contains("Failed to delete the account"));
     EXPECT_FALSE(isDeleted());
-    for (const char* button : {"Delete account", "Yes"}) tap(button);
+    TapAll({"Delete account", "Yes"});
     WAIT(Online, isDeleted());
     EXPECT_EQ(Online.Services.CallsTo("user.v1.Users/Delete"), 2);
+}
+
+TEST_F(AccountSettings, APlayerWhoClosesTheMenuIsLoggedOutOfTheDeletedAccountToo) {
+    const auto& account = Online.AddPlayer("Ann").State<DB::Auth::AuthService>();
+    Online.Services.Hold("user.v1.Users/Delete");
+    TapAll({"Settings", "Delete account", "Yes", "Back"});
+    EXPECT_FALSE(Engine::FindTouchable("Delete account"));
+    EXPECT_FALSE(account.HasLeft());
+    Online.Services.Heal();
+    WAIT(Online, account.HasLeft());
 }
 
 using SettingsPanels = TestDesk;
