@@ -26,6 +26,13 @@ uint16_t CheckedPort(int32_t p_port) {
                             "The port is " + std::to_string(p_port) + ", must be 1 to 65535");
 }
 
+/// A host may mean "no limit" with 0, but then nobody from outside could come in.
+void CheckLimit(uint16_t p_maxPerAddress) {
+    if (p_maxPerAddress >= 1) return;
+    throw NetworkStartError(EDisconnectReason::ConnectionFailed,
+                            "NetworkConfig: MaxConnectionsPerAddress is 0, must be 1 to 65535");
+}
+
 /// When the system refuses anything, such as a port or a file handle, the start has failed.
 template <class T, class... TArguments>
 std::unique_ptr<T> Open(TArguments&&... p_arguments) {
@@ -67,6 +74,7 @@ void UdpNetworkProvider::StartServer(int32_t p_port, EClientType p_clientType, E
     JDebug::Log("Start server (port:" + std::to_string(p_port) + ", protocol:" + std::string(NameOf(p_protocol)) + ")");
 
     const uint16_t port = CheckedPort(p_port);
+    CheckLimit(m_maxPerAddress);
     const auto players = std::make_shared<KnownPlayers>();
     std::unique_ptr<UdpNetWrapper> bridge;
     if (p_protocol == EProtocol::Any) {

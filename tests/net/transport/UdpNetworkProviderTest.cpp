@@ -271,6 +271,9 @@ TEST_F(UdpNetworkProviderTest, SaysWhyAnEndpointCannotBeOpened) {
     EXPECT_FALSE(second.Manager.StartServer(Port, EClientType::Server, EProtocol::Udp));
     EXPECT_TRUE(Log.Contains("port " + std::to_string(Port)));
     EXPECT_FALSE(second.Manager.StartServer(0, EClientType::Server, EProtocol::Udp));
+    TestEndpoint closed({}, 0);
+    EXPECT_FALSE(closed.Manager.StartServer(FreePort(), EClientType::Server, EProtocol::Udp));
+    EXPECT_TRUE(Log.Contains("MaxConnectionsPerAddress is 0"));
 
     {
         rlimit files;
