@@ -76,6 +76,21 @@ TEST_F(Wardrobe, SellsAllThatHasAPriceThereAndThePlayerWearsItAtOnce) {
     WAIT(Online, ownsAll());
 }
 
+TEST_F(Wardrobe, ASecondEnterDoesNotBuyWhatTheFirstOneHasOffered) {
+    const std::string ann = Online.IdOf("Ann");
+    Online.Server().dBIO.CreateEntity().Add<DB::Bank::WalletOperationRequest>({ann, 10000});
+    WAIT(Online, Ann.game.Find<Indices::UserWallet>(ann)->Get<Bank::UserWallet>().Money == 10000);
+    Tap("PageClothes");
+    Tap("Shoes");
+    Tap("shoes_fur");
+    RunTicks(30);
+    for (int i = 0; i < 2; ++i) Hold({Engine::EKey::Enter});
+    EXPECT_TRUE(Shows("For sale"));
+    RunTicks(30);
+    Hold({Engine::EKey::Enter});
+    WAIT(Online, Owns("shoes_fur"));
+}
+
 TEST_F(Wardrobe, ShowsThePriceThatTheHostHasRaisedBeforeItSells) {
     const std::string ann = Online.IdOf("Ann");
     Online.Server().dBIO.CreateEntity().Add<DB::Bank::WalletOperationRequest>({ann, 1000});

@@ -182,6 +182,7 @@ class CustoPurchaseConfirmationView final : public Engine::ComponentWith<Purchas
                 .GetText());
         m_purchaseVerdict->SetColor(canPay ? Engine::WHITE : Get().ColorInsufficient);
         m_purchaseAccept->SetInteractable(canPay);
+        KeepFromHaste(*m_buyKey);
         m_panel->Show();
         Engine::TweenScale(*m_purchaseWindow, ONE, 0.2f).From(ONE * 0.85f).Ease(Engine::EEase::OutBack);
     }
@@ -197,6 +198,7 @@ class CustoPurchaseConfirmationView final : public Engine::ComponentWith<Purchas
     Part<Engine::Label> m_purchaseInfo{*this, "Purchase/Info"};
     Part<Engine::Label> m_purchaseVerdict{*this, "Purchase/Verdict"};
     Part<Drovix::UI::DrovButtonBase> m_purchaseAccept{*this, "Purchase/Buy"};
+    Part<Engine::KeyBinding> m_buyKey{*this, "Purchase/Buy"};
     Part<CanvasGroup> m_panel{*this, "Purchase"};
     Shop::Inputs::BuyFromOutfitDeals m_order;
 };

@@ -41,6 +41,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
 
     void Initialize() override {
         OnClickOf("Accept", [this] { TrySaveAvatar(); });
+        KeepFromHaste(*m_acceptKey);
     }
 
     void TrySaveAvatar() {
@@ -102,6 +103,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
     Part<Engine::CanvasGroup> m_notice{*this, "Notice"};
     Part<Engine::Label> m_noticeText{*this, "Notice/Text"};
     Part<Engine::CanvasGroup> m_accept{*this, "Accept"};
+    Part<Engine::KeyBinding> m_acceptKey{*this, "Accept"};
     Part<Engine::CanvasGroup> m_saving{*this, "Saving"};
     Engine::RunningTween m_punch;
 };
