@@ -70,6 +70,17 @@ TEST_F(Start, TheSecondOneWaitsForTheServicesAndThenAsksNothing) {
     EXPECT_FALSE(client.uI.HasUnique<Onboarding>());
 }
 
+TEST_F(Start, APlayerWhoseSignInReachesNobodyCanUseAnotherAccount) {
+    Online.Services.Hold(VERSION_CHECK);
+    Contexts& client = Launch(Online.Services.Player("Ann"));
+    Online.Services.Heal();
+    Online.Services.Fail("auth.v1.QuickSignin");
+    WAIT(Online, Shows("The game's services can't be reached. We keep trying."));
+    Tap("Use another account");
+    WAIT(Online, FindTouchable("Play").has_value());
+    EXPECT_FALSE(client.dBIO.HasUnique<DB::AuthToken>());
+}
+
 TEST_F(Start, ComesBackWhenTheServicesRefuseThePlayerAndThenAnotherOneCanPlay) {
     const std::string ann = Online.IdOf("Ann"), bob = Online.IdOf("Bob");
     Online.Services.Hold(VERSION_CHECK);

@@ -19,6 +19,7 @@
 #include "engine/ui/controls/TextField.h"
 #include "presentation/account/TypedNames.h"
 #include "presentation/account/onboarding/OnboardingStep.h"
+#include "presentation/ui/elements/ServicesAway.h"
 
 namespace Drovix::Users::UI {
 
@@ -39,26 +40,32 @@ static std::string Translated(const std::string& p_message) { return Localizatio
 
 class AutoLoginStep final : public SimpleOnboardingStep {
     bool ShouldSkip() const override { return HasAccount(); }
-    /// Tries again for a while: a player must not be asked for the password only because the backend couldn't be
-    /// reached for a moment.
+
+    void OnStart() override {
+        OnClickOf("OtherAccount", [this] {
+            Role().State<AuthService>().LeaveAccount();
+            m_unreachable->Hide();
+            NextStep();
+        });
+    }
+
+    /// A player must not be asked for the password only because the backend can't be reached.
     Routine StartStep() override {
-        constexpr double PATIENCE_SECONDS = 20;
-        const Deadline deadline(PATIENCE_SECONDS);
         DB::Backoff afterRefusal;
         EntityHandle<GameEntity> ban;
         AuthOperation signIn = Role().State<AuthService>().QuickSignIn();
         for (;; signIn = Role().State<AuthService>().QuickSignIn()) {
             co_await signIn;
+            const bool isUnreachable = signIn.HasFailed() && ErrorOf(signIn) == EAuthError::Unreachable;
+            if (isUnreachable) m_reason->SetPlainText(Drovix::UI::ToldOfServicesAway(false));
+            m_unreachable->Display(isUnreachable);
             if (!signIn.HasFailed()) break;
             JDebug::Log("Cannot auto sign in: " + signIn.ErrorMessage());
             const EAuthError error = ErrorOf(signIn);
             if (error == EAuthError::Banned && !ban) ban = NoteBan(Role());
             // A ban may be lifted, and nobody can fill in the form for a test bot.
-            const bool isPatient = error == EAuthError::Banned || CLIOptions::IsBot() ||
-                                   (error == EAuthError::Unreachable && !deadline.HasPassed());
-            if (!isPatient) break;
-            const double next =
-                Engine::GameTime() + (error == EAuthError::Unreachable ? DB::RETRY_SECONDS : afterRefusal.Next());
+            if (error != EAuthError::Banned && !isUnreachable && !CLIOptions::IsBot()) break;
+            const double next = Engine::GameTime() + (isUnreachable ? DB::RETRY_SECONDS : afterRefusal.Next());
             const bool isBanned = error == EAuthError::Banned;
             co_await Engine::Until([&] { return Engine::GameTime() >= next || (isBanned && !ban); });
             if (isBanned && !ban) break;
@@ -67,6 +74,9 @@ class AutoLoginStep final : public SimpleOnboardingStep {
         if (ban) ban.Get()->Set<Destroyed>(true);
         NextStep();
     }
+
+    Part<Engine::CanvasGroup> m_unreachable{*this, "Unreachable"};
+    Part<Engine::Label> m_reason{*this, "Reason"};
 };
 
 class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
