@@ -1,7 +1,9 @@
 // Tests replication together with all other systems: real connections, inputs and clocks.
+#include "core/base/Format.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "data/combat/Health.h"
+#include "data/meta/Cards.h"
 #include "data/net/NetworkConfig.h"
 #include "data/realm/Realms.h"
 #include "data/replication/Snapshots.h"
@@ -48,6 +50,34 @@ TEST(ReplicationInAMatch, WhatTheServerDoesReachesClientsDirectlyAndBehindARelay
     // Only the relay makes deltas for its clients.
     EXPECT_TRUE(match.RunUntil([&] { return match.Connection(0)->Has<SnapshotReceived>(); }));
     EXPECT_FALSE(match.Connection(1)->Has<SnapshotReceived>());
+    EXPECT_EQ(match.Errors(), "");
+}
+
+TEST(ReplicationInAMatch, ARelayGetsAllCardsAndItsClientOnlyItsOwn) {
+    using enum ETarget;
+    TestMatch match({Server, Relay, Client});
+    constexpr size_t OWNERS = 2, CARDS = 75'000;  // together too many for a client
+    for (size_t owner = 0; owner < OWNERS; ++owner) {
+        GameEntity& companion = match.Server().game.CreateEntity();
+        Cards::CardsCollection collection{companion.Get<Id>().Value, {}};
+        for (size_t card = 0; card < CARDS; ++card) {
+            // Like a real id, it can't be compressed much.
+            const unsigned long long id = (owner * CARDS + card + 1) * 0x9e3779b97f4a7c15;
+            collection.Cards.push_back({Format("%016llx-%016llx", id, id * id), "card_of_strength"});
+        }
+        companion.Add<PrivateToUser>({owner == 0 ? "bo" : "cy"});
+        companion.Add<Cards::CardsCollection>(std::move(collection));
+    }
+    const auto cardsAt = [](Contexts& p_role) {
+        size_t cards = 0;
+        for (const GameEntity& owner : p_role.game.GetGroup(AllOf<Cards::CardsCollection>()))
+            cards += owner.Get<Cards::CardsCollection>().Cards.size();
+        return cards;
+    };
+    match.Connect();
+    match.LogIn(0, "bo");
+    EXPECT_TRUE(match.RunUntil([&] { return cardsAt(match.Client()) == CARDS; })) << cardsAt(match.Client());
+    EXPECT_EQ(cardsAt(match.Relay()), OWNERS * CARDS);
     EXPECT_EQ(match.Errors(), "");
 }
 

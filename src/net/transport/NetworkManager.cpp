@@ -115,7 +115,7 @@ void NetworkManager::ResetStats() {
 
 void NetworkManager::NewConnection(const std::shared_ptr<IPeer>& p_peer) {
     m_wasConnected = true;
-    const auto peer = std::make_shared<Peer>(p_peer, m_statistics);
+    const auto peer = std::make_shared<Peer>(p_peer, m_statistics, m_provider->ClientType());
     {
         const std::unique_lock lock(m_peersLock);
         if (!m_peers.emplace(p_peer->Id(), peer).second) {

@@ -13,18 +13,21 @@ namespace Drovix::Networking {
 namespace {
 
 /// Players send only inputs, whose contracts allow a few kilobytes. Whole snapshots come only from servers and relays,
-/// and none is larger than 4 MB. A hostile server could fill a phone's memory with more.
-uint16_t MaxFragmentsFrom(EClientType p_type) {
-    constexpr uint16_t MAX_FOR_PLAYERS = 16, MAX_FOR_SNAPSHOTS = 4096;
-    return IsPlayer(p_type) ? MAX_FOR_PLAYERS : MAX_FOR_SNAPSHOTS;
+/// and none for a player is larger than 4 MB. A hostile server could fill a phone's memory with more. But a relay gets
+/// the cards of all players, which can be 20 MB.
+uint16_t MaxFragmentsFrom(EClientType p_type, EClientType p_ownType) {
+    constexpr uint16_t MAX_FROM_PLAYERS = 16, MAX_FOR_PLAYERS = 4096, MAX_FOR_RELAYS = 32768;
+    if (IsPlayer(p_type)) return MAX_FROM_PLAYERS;
+    return p_ownType == EClientType::Relay ? MAX_FOR_RELAYS : MAX_FOR_PLAYERS;
 }
 
 }
 
-Peer::Peer(std::shared_ptr<IPeer> p_peerImplementation, std::shared_ptr<NetworkStatsCounters> p_statistics)
+Peer::Peer(std::shared_ptr<IPeer> p_peerImplementation, std::shared_ptr<NetworkStatsCounters> p_statistics,
+           EClientType p_ownType)
     : m_peerImplementation(std::move(p_peerImplementation)),
       m_statistics(std::move(p_statistics)),
-      m_fragmentedPacketsList(MaxFragmentsFrom(m_peerImplementation->ClientType())) {}
+      m_fragmentedPacketsList(MaxFragmentsFrom(m_peerImplementation->ClientType(), p_ownType)) {}
 
 void Peer::Send(PacketMode p_mode, const Packet& p_packet) {
     const int32_t maxSize = m_peerImplementation->GetMaxPayloadSize(p_mode);

@@ -46,7 +46,9 @@ public:
 /// A connection that sends datagrams of any size, large ones in pieces.
 class Peer {
 public:
-    explicit Peer(std::shared_ptr<IPeer> p_peerImplementation, std::shared_ptr<NetworkStatsCounters> p_statistics = {});
+    /// p_ownType is the role of this process. A relay takes larger datagrams than a phone.
+    explicit Peer(std::shared_ptr<IPeer> p_peerImplementation, std::shared_ptr<NetworkStatsCounters> p_statistics = {},
+                  EClientType p_ownType = EClientType::Unknown);
 
     int32_t Id() const { return m_peerImplementation->Id(); }
     EClientType ClientType() const { return m_peerImplementation->ClientType(); }

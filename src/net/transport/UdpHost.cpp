@@ -26,8 +26,9 @@ constexpr uint32_t MTU = UdpPeer::MAX_PAYLOAD_SIZE + sizeof(ENetProtocolHeader) 
 /// at once.
 constexpr size_t MAX_UNORDERED_BYTES = 1024 * 1024;
 /// Limits for the datagrams of a connection that the main thread doesn't know yet, for example because it loads a
-/// scene. A server sends snapshots, a client hardly anything.
-constexpr size_t MAX_WAITING_BYTES = 4 * 1024 * 1024, MAX_WAITING_BYTES_OF_PLAYER = 64 * 1024;
+/// scene. A server sends snapshots, and large ones to a relay. A client sends hardly anything.
+constexpr size_t MAX_WAITING_BYTES = 4 * 1024 * 1024, MAX_WAITING_BYTES_AT_RELAY = 64 * 1024 * 1024,
+                 MAX_WAITING_BYTES_OF_PLAYER = 64 * 1024;
 /// How many reliable messages may overtake a lost one. Only snapshots are reliable and large, and those go to callers.
 constexpr int MAX_MESSAGES_AHEAD = 1024, MAX_MESSAGES_AHEAD_AT_LISTENER = 64;
 /// Limit for the bytes of one peer that we give to the library. It has at most 64 KB on their way, and each time it
@@ -36,7 +37,7 @@ constexpr int MAX_MESSAGES_AHEAD = 1024, MAX_MESSAGES_AHEAD_AT_LISTENER = 64;
 constexpr size_t MAX_BYTES_IN_LIBRARY = 128 * 1024;
 /// Limits for one peer's reliable datagrams that it has not acknowledged. They are more than any snapshot of the game.
 /// A relay gets larger ones than a player, who may also refuse to acknowledge them.
-constexpr size_t MAX_UNDELIVERED_BYTES = 16 * 1024 * 1024, MAX_UNDELIVERED_BYTES_OF_PLAYER = 4 * 1024 * 1024;
+constexpr size_t MAX_UNDELIVERED_BYTES = 64 * 1024 * 1024, MAX_UNDELIVERED_BYTES_OF_PLAYER = 4 * 1024 * 1024;
 constexpr uint32_t SILENCE_MINIMUM_MS = 5'000;
 constexpr uint32_t SILENCE_MAXIMUM_MS = 7'000;
 /// The thread wakes at least this often, so a lost datagram is sent again at most so much too late.
@@ -384,8 +385,10 @@ void UdpHost::Received(ENetPeer& p_peer, ENetPacketPointer p_packet) {
     connection.WaitingBytes += MemoryOf(*p_packet);
     connection.Waiting.push_back(std::move(p_packet));
     // Dropping only some datagrams would break the promised order, so the connection ends.
-    if (connection.WaitingBytes > (connection.IsPlayer() ? MAX_WAITING_BYTES_OF_PLAYER : MAX_WAITING_BYTES))
-        Disconnect(p_peer, FAREWELL);
+    const size_t limit = connection.IsPlayer()                ? MAX_WAITING_BYTES_OF_PLAYER
+                         : m_clientType == EClientType::Relay ? MAX_WAITING_BYTES_AT_RELAY
+                                                              : MAX_WAITING_BYTES;
+    if (connection.WaitingBytes > limit) Disconnect(p_peer, FAREWELL);
 }
 
 void UdpHost::Disconnect(ENetPeer& p_peer, uint32_t p_farewell) {

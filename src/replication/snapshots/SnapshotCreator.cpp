@@ -22,7 +22,12 @@ namespace Drovix::Networking::Snapshots {
 
 using Drovix::Network::SnapshotServerStats;
 using Drovix::Serialization::PlaceSet;
-using SentSnapshots = SnapshotCollection<PlaceSet>;
+
+/// What a connection was sent.
+struct SentSnapshots : SnapshotCollection<PlaceSet> {
+    uint32_t ReliableTick = 0;  ///< of the newest reliable one; 0 when it was acknowledged
+    uint32_t ReliableBytes = 0;
+};
 
 /// The objects behind its pointers don't change until the work is done, because each cycle first waits for the last
 /// one.
@@ -106,9 +111,14 @@ private:
         const auto maxAge =
             static_cast<uint32_t>(Config().Unique<NetworkConfigComponent>().MaxSnapshotsAgeRetained.Ticks);
         const uint32_t oldest = m_snapshotData->Tick() - std::min(maxAge, m_snapshotData->Tick());
-        for (auto& [client, sent] : m_sent) sent.RemoveSnapshotOlderThan(oldest);
+        uint32_t oldestOfAll = oldest;
+        for (auto& [client, sent] : m_sent) {
+            const uint32_t oldestHere = IsReliableUnderWay(sent) ? std::min(oldest, sent.ReliableTick) : oldest;
+            sent.RemoveSnapshotOlderThan(oldestHere);
+            oldestOfAll = std::min(oldestOfAll, oldestHere);
+        }
         std::erase_if(m_sent, [](const auto& p_entry) { return p_entry.second.IsEmpty(); });
-        m_snapshotData->ReusePlacesDroppedBefore(oldest);
+        m_snapshotData->ReusePlacesDroppedBefore(oldestOfAll);
     }
 
     /// None when the connection gets no snapshot in this cycle.
@@ -121,7 +131,8 @@ private:
 
         SentSnapshots& sent = m_sent[client.Id];
         const uint32_t refTick = p_connection.GetOrDefault<SnapshotReceived>().Tick;
-        if (IsFullSnapshotUnderWay(sent, refTick)) return std::nullopt;
+        if (refTick >= sent.ReliableTick) sent.ReliableTick = 0;
+        if (IsReliableUnderWay(sent)) return std::nullopt;
         SnapshotCreationInput input{peer->Peer, &*m_snapshotData, &*m_snapshotFilters, {}, &sent, refTick};
         if (player) input.Viewer = m_snapshotFilters->ViewerOf(client.Id, *player);
         return input;
@@ -135,10 +146,14 @@ private:
         return holder && holder->Has<NetworkHolder>() ? &peer : nullptr;
     }
 
-    bool IsFullSnapshotUnderWay(const SentSnapshots& p_sent, uint32_t p_refTick) const {
+    /// A relay's first snapshot can have 20 MB. If it was repeated before it can have arrived, none would ever arrive
+    /// in time.
+    bool IsReliableUnderWay(const SentSnapshots& p_sent) const {
+        constexpr uint32_t BYTES_PER_TICK = 2048;  // of a slow mobile network
         const auto delay =
             static_cast<uint32_t>(Config().Unique<NetworkConfigComponent>().FullSnapshotRepetitionDelay.Ticks);
-        return !p_sent.IsEmpty() && !p_sent.Get(p_refTick) && m_snapshotData->Tick() - p_sent.LastTick() < delay;
+        return p_sent.ReliableTick != 0 &&
+               m_snapshotData->Tick() - p_sent.ReliableTick < delay + p_sent.ReliableBytes / BYTES_PER_TICK;
     }
 
     int32_t MirrorSize() const { return static_cast<int32_t>(m_snapshotData->Count()); }
@@ -154,10 +169,15 @@ private:
         const std::optional<Packet> packet = diff.Write(
             *p_input.Data, {visible, reference, p_input.RefTick, p_input.Viewer ? p_input.Viewer->PlayerId : 0});
         p_input.Sent->Add(p_input.Data->Tick(), std::move(visible));
-        if (packet)
-            p_input.Peer->Send(reference ? PacketMode::Unreliable : PacketMode::Reliable, *packet);
-        else
+        if (!packet) {
             JDebug::LogError("Packet is null, failed to create Packet");
+            return {};
+        }
+        if (!reference) {
+            p_input.Sent->ReliableTick = p_input.Data->Tick();
+            p_input.Sent->ReliableBytes = static_cast<uint32_t>(packet->Size());
+        }
+        p_input.Peer->Send(reference ? PacketMode::Unreliable : PacketMode::Reliable, *packet);
         return {};
     }
 

@@ -49,10 +49,16 @@ struct SnapshotError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+/// The largest bodies, decompressed. The whole state of a server with 100 players has 60 KB, and what a player owns has
+/// less than 1 MB. A hostile server could send a few bytes that become so many that a phone has no memory left. But a
+/// relay also gets the cards of all players: 33 MB when 90 players own 5,000 each.
+inline constexpr size_t MAX_BODY_SIZE = 4 << 20, MAX_BODY_SIZE_FOR_RELAY = 38 << 20;
+
 /// Reads a snapshot from any bytes, on any thread. Every entity and component gets the tick of the message. None for a
 /// nil message, and for a broken body, which is logged. Throws a SnapshotError when the container around the body is
 /// broken.
-std::optional<Networking::Inputs::SnapshotInputMessage> ReadSnapshot(std::span<const uint8_t> p_payload);
+std::optional<Networking::Inputs::SnapshotInputMessage> ReadSnapshot(std::span<const uint8_t> p_payload,
+                                                                     size_t p_maxBodySize = MAX_BODY_SIZE);
 
 struct SnapshotTicks {
     uint32_t Tick = 0, RefTick = 0;

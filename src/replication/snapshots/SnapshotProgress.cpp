@@ -27,8 +27,9 @@ ReceivedSnapshots::Newest ReceivedSnapshots::TakeNewest(uint32_t p_previousTick)
 }
 
 void ReceivedSnapshots::Add(uint32_t p_tick, Snapshot p_snapshot) {
-    // A minute of changes in a full hub has less, while the main thread stands still. A hostile server could send more.
-    constexpr size_t MAX_BYTES = 32 << 20;
+    // A minute of changes in a full hub has less, while the main thread stands still. So has the largest snapshot for a
+    // relay. A hostile server could send more.
+    constexpr size_t MAX_BYTES = 40 << 20;
     SnapshotCollection<Snapshot> old;  // ends after the lock
     const std::lock_guard lock(m_mutex);
     // The new one may come from another server, whose clock is behind.

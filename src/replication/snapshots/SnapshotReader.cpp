@@ -15,9 +15,6 @@ using Networking::Inputs::SnapshotInputMessage;
 namespace {
 
 constexpr uint8_t BLOCK_ARRAY = 98, SINGLE_BLOCK = 99;
-/// The whole state of a server with 100 players has 60 KB. A hostile server could send a few bytes that become so many
-/// that a phone has no memory left.
-constexpr size_t MAX_BODY_SIZE = 4 << 20;
 
 struct Extension {
     uint8_t Type;
@@ -42,9 +39,9 @@ void Check(const MessagePackReader& p_reader) {
         throw SnapshotError("The container of a snapshot is broken: " + std::string(p_reader.Error()));
 }
 
-void Inflate(Bytes p_block, size_t p_size, std::vector<uint8_t>& p_body) {
+void Inflate(Bytes p_block, size_t p_size, size_t p_maxBodySize, std::vector<uint8_t>& p_body) {
     constexpr size_t BEST_RATIO = 255;  // of LZ4
-    if (p_size == 0 || p_size > p_block.size() * BEST_RATIO || p_body.size() + p_size > MAX_BODY_SIZE)
+    if (p_size == 0 || p_size > p_block.size() * BEST_RATIO || p_body.size() + p_size > p_maxBodySize)
         throw SnapshotError("A snapshot declares a piece of " + std::to_string(p_size) + " bytes");
     p_body.resize(p_body.size() + p_size);
     const int size = static_cast<int>(p_size);
@@ -54,29 +51,29 @@ void Inflate(Bytes p_block, size_t p_size, std::vector<uint8_t>& p_body) {
         throw SnapshotError("A piece of a snapshot is no LZ4 block of " + std::to_string(p_size) + " bytes");
 }
 
-void InflateBlockArray(Bytes p_bytes, size_t p_pieces, std::vector<uint8_t>& p_body) {
+void InflateBlockArray(Bytes p_bytes, size_t p_pieces, size_t p_maxBodySize, std::vector<uint8_t>& p_body) {
     MessagePackReader sizes(p_bytes), blocks(p_bytes);
     for (size_t i = 0; i < p_pieces && !blocks.Failed(); ++i) blocks.Int<uint32_t>();
     for (size_t i = 0; i < p_pieces; ++i) {
         const Bytes block = blocks.Binary();
         Check(blocks);
-        Inflate(block, sizes.Int<uint32_t>(), p_body);
+        Inflate(block, sizes.Int<uint32_t>(), p_maxBodySize, p_body);
     }
 }
 
-void InflateSingleBlock(const Extension& p_extension, std::vector<uint8_t>& p_body) {
+void InflateSingleBlock(const Extension& p_extension, size_t p_maxBodySize, std::vector<uint8_t>& p_body) {
     if (p_extension.Size > p_extension.Rest.size()) throw SnapshotError("A snapshot ends inside its block");
     const Bytes data = p_extension.Rest.first(p_extension.Size);
     MessagePackReader reader(data);
     const auto size = reader.Int<uint32_t>();
     Check(reader);
-    Inflate(data.subspan(reader.Position()), size, p_body);
+    Inflate(data.subspan(reader.Position()), size, p_maxBodySize, p_body);
 }
 
 /// The decompressed body, or the payload itself when it isn't compressed.
-Bytes BodyOf(Bytes p_payload, std::vector<uint8_t>& p_memory) {
+Bytes BodyOf(Bytes p_payload, size_t p_maxBodySize, std::vector<uint8_t>& p_memory) {
     if (const auto extension = ReadExtensionHeader(p_payload); extension && extension->Type == SINGLE_BLOCK) {
-        InflateSingleBlock(*extension, p_memory);
+        InflateSingleBlock(*extension, p_maxBodySize, p_memory);
         return p_memory;
     }
     const uint8_t code = p_payload.empty() ? 0 : p_payload[0];
@@ -86,7 +83,7 @@ Bytes BodyOf(Bytes p_payload, std::vector<uint8_t>& p_memory) {
     Check(reader);
     const auto extension = ReadExtensionHeader(p_payload.subspan(reader.Position()));
     if (elements == 0 || !extension || extension->Type != BLOCK_ARRAY) return p_payload;
-    InflateBlockArray(extension->Rest, elements - 1, p_memory);
+    InflateBlockArray(extension->Rest, elements - 1, p_maxBodySize, p_memory);
     return p_memory;
 }
 
@@ -161,9 +158,9 @@ private:
 
 }
 
-std::optional<SnapshotInputMessage> ReadSnapshot(Bytes p_payload) {
+std::optional<SnapshotInputMessage> ReadSnapshot(Bytes p_payload, size_t p_maxBodySize) {
     std::vector<uint8_t> memory;
-    const Bytes body = BodyOf(p_payload, memory);
+    const Bytes body = BodyOf(p_payload, p_maxBodySize, memory);
     if (body.empty()) throw SnapshotError("A snapshot is empty");
     try {
         return BodyReader(body).Read();
@@ -175,7 +172,7 @@ std::optional<SnapshotInputMessage> ReadSnapshot(Bytes p_payload) {
 
 SnapshotTicks ReadSnapshotTicks(Bytes p_payload) {
     std::vector<uint8_t> memory;
-    MessagePackReader reader(BodyOf(p_payload, memory));
+    MessagePackReader reader(BodyOf(p_payload, MAX_BODY_SIZE, memory));
     SnapshotTicks ticks;
     ticks.Tick = reader.Int<uint32_t>();
     ticks.RefTick = reader.Int<uint32_t>();

@@ -56,7 +56,8 @@ static Snapshot CreateSnapshot(uint32_t p_tick, const SerializableContext& p_ref
 SnapshotReceiver::SnapshotReceiver(Contexts& p_role, Acknowledge p_acknowledge)
     : TaggedMessagePlugin(Binary::SNAPSHOT_TAG),
       m_progress(p_role.ShareState<SnapshotProgress>()),
-      m_acknowledge(std::move(p_acknowledge)) {}
+      m_acknowledge(std::move(p_acknowledge)),
+      m_maxBodySize(p_role.IsRelay() ? Binary::MAX_BODY_SIZE_FOR_RELAY : Binary::MAX_BODY_SIZE) {}
 
 std::shared_ptr<Plugin> SnapshotReceiver::Make(Contexts& p_role) {
     return std::make_shared<SnapshotReceiver>(p_role, [inputs = p_role.ShareState<InputService>()](uint32_t p_tick) {
@@ -73,7 +74,7 @@ void SnapshotReceiver::Stop() {
 }
 
 void SnapshotReceiver::MessageReceivedWithTag(Peer&, const Packet& p_packet) {
-    const std::optional<Inputs::SnapshotInputMessage> message = Binary::ReadSnapshot(p_packet.Payload());
+    const std::optional<Inputs::SnapshotInputMessage> message = Binary::ReadSnapshot(p_packet.Payload(), m_maxBodySize);
     if (!message) return;
     if (!message->Data) throw Binary::SnapshotError("A snapshot has no context");
     if (Store(*message)) m_acknowledge(message->NetworkTick);

@@ -31,6 +31,7 @@ private:
 
     const std::shared_ptr<SnapshotProgress> m_progress;
     const Acknowledge m_acknowledge;
+    const size_t m_maxBodySize;
 };
 
 }
