@@ -1,4 +1,5 @@
 #include "core/assets/AssetLoad.h"
+#include "core/assets/AssetsExtensions.h"
 #include "core/device/DeviceFile.h"
 #include "core/device/Gallery.h"
 #include "core/views/ObjectView.h"
@@ -421,6 +422,17 @@ TEST_F(ArmedPlayer, LooksThroughASquareAndTakesOnePhotoForEachPress) {
     Tap("Close");
     AwaitHeld(0, "Rifle");
     EXPECT_EQ(Cameras::PlayerCamera::Instance->Get().Viewport, (Rect{0, 0, 1, 1}));
+}
+
+TEST_F(ArmedPlayer, SeesThatABallLeavesNoHandForTheCamera) {
+    const auto iconOfCamera = [this] { return Element("Camera/Icon").Find<Engine::Image>()->GetColor().A; };
+    EXPECT_EQ(iconOfCamera(), 1);
+    GameEntity& ball = AddEntityTemplateInstance(Match.Server().game.CreateEntity(), AssetReference{"Ball"});
+    Await("the ball", [&] { return ball.Has<Holdables::Holdable>(); });
+    Settle();
+    Send<Holdables::Inputs::GrabHoldable>(0, {IdOf(ball)});
+    Settle();
+    EXPECT_LT(iconOfCamera(), 1);
 }
 
 TEST(WeaponAttackView, ShowsEachShotOfAnotherPlayerAlthoughSnapshotsSkipTicks) {

@@ -155,6 +155,13 @@ static void UseOrDropTool(Contexts& p_role, const AssetReference& p_tool) {
         CreateInput<Inputs::GrabHoldableTool>(p_role, {p_tool.RuntimeKey()});
 }
 
+/// A player who carries an item that is no tool can't take a tool. So its icon is faint.
+static void ShowWhetherToTake(GameContext& p_game, Image& p_icon) {
+    const GameEntity* held = LocalItem(p_game);
+    if (held && held->Has<Templates::EntityTemplateLoading>()) return;
+    p_icon.SetAlpha(!held || held->Is<HoldableTool>() ? 1 : 0.33f);
+}
+
 struct ToolButtonSettings {
     PartName Button;
     AssetReference ToolEntityTemplate;
@@ -171,12 +178,8 @@ class GrabHoldableToolButtonView final : public UIView<ToolButtonSettings> {
         Later(Get().Cooldown.Seconds(), [this] { m_button->SetInteractable(true); });
     }
 
-    /// A player who carries an item that is no tool can't take a tool.
     void OnUpdate() override {
-        if (!Player()) return;
-        const GameEntity* held = LocalItem(Game());
-        if (held && held->Has<Templates::EntityTemplateLoading>()) return;
-        m_icon->SetAlpha(!held || held->Is<HoldableTool>() ? 1 : 0.33f);
+        if (Player()) ShowWhetherToTake(Game(), *m_icon);
     }
 
     Part<DrovButtonBase> m_button{*this, &Settings::Button};
@@ -216,10 +219,13 @@ class PolaroidButtonView final : public UIView<PolaroidButtonSettings> {
     void OnAwake() override { Listen(m_toggle->OnClick, this, &PolaroidButtonView::Click); }
     void Click() { UseOrDropTool(Role(), Get().ToolEntityTemplate); }
     void OnUpdate() override {
-        if (IsLinked()) m_toggle->UpdateState(Role().uI.Is<UI::PolaroidMenu>());
+        if (!IsLinked()) return;
+        m_toggle->UpdateState(Role().uI.Is<UI::PolaroidMenu>());
+        if (Player()) ShowWhetherToTake(Game(), *m_icon);
     }
 
     Part<DrovButtonToggle> m_toggle{*this, "Camera"};
+    Part<Image> m_icon{*this, "Camera/Icon"};
 };
 
 }
