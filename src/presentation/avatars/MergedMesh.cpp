@@ -6,7 +6,6 @@
 #include "core/base/JDebug.h"
 #include "core/loop/Turns.h"
 #include "core/threads/IOThreadPool.h"
-#include "presentation/avatars/SimpleFigure.h"
 
 namespace Drovix::Avatars {
 
@@ -78,6 +77,7 @@ Merging::Merging(Engine::SkinnedMeshRenderer& p_body, const Skeleton& p_skeleton
                  std::span<const Custo::Deformation> p_deformations)
     : m_body(p_body.GetMesh()) {
     if (!m_body || m_body->Skin.empty()) return;
+    if (const auto& skin = p_body.SharedMaterial()) m_covered.emplace(*skin);
     for (const Engine::BlendShape& shape : m_body->BlendShapes) {
         std::string key = KeyOf(shape.Name);
         if (const float weight = AvatarUtility::WeightOf(key, p_deformations); weight != 0)
@@ -91,6 +91,20 @@ Merging::Merging(Engine::SkinnedMeshRenderer& p_body, const Skeleton& p_skeleton
         m_materials.resize(m_materials.size() + item.Mesh->SubMeshes.size(), item.Material);
     }
     m_dyes = TakeDyes(m_materials, *ClothingMaterial());
+}
+
+/// The triangles of the skin that the clothes don't cover. Coarser ones reach from a bare ankle to a covered knee, and
+/// so would show through the clothes.
+Engine::CoarseTriangles Merging::AppendBareSkin() {
+    constexpr float ERROR = 0.02f;
+    std::vector<uint32_t>& indices = m_merged.Indices;
+    const auto [first, count] = std::pair(m_merged.SubMeshes.front().FirstIndex, m_merged.SubMeshes.front().IndexCount);
+    const auto begin = static_cast<uint32_t>(indices.size());
+    const auto isCovered = [&](uint32_t p_vertex) { return m_covered->At(m_merged.Vertices[p_vertex].Position) >= 1; };
+    for (uint32_t i = first; i < first + count; i += 3)
+        if (!isCovered(indices[i]) || !isCovered(indices[i + 1]) || !isCovered(indices[i + 2]))
+            for (uint32_t corner = i; corner < i + 3; ++corner) indices.push_back(indices[corner]);
+    return {begin, static_cast<uint32_t>(indices.size()) - begin, ERROR};
 }
 
 void Merging::Append(const Part& p_item) {
@@ -124,12 +138,15 @@ void Merging::Merge() {
     m_merged.Skin = m_body->Skin;
     AppendTriangles(*m_body, 0, m_merged);
     for (const auto& [ofBody, key, weight] : m_shapes) Apply(*ofBody, weight, m_merged.Vertices);
+    std::optional<Engine::CoarseTriangles> bareSkin;
+    if (m_covered) bareSkin = AppendBareSkin();
     for (const Part& item : m_items) Append(item);
     std::optional<Engine::SubMesh> clothes;
     if (!m_dyes.empty()) clothes = JoinClothes(m_merged, m_dyes);
     m_merged.Finish();
     if (!clothes) return;
     m_pieces.assign(m_merged.SubMeshes.begin(), m_merged.SubMeshes.begin() + std::ssize(m_body->SubMeshes));
+    if (bareSkin) m_pieces.front().Coarser = {*bareSkin};
     m_pieces.push_back(std::move(*clothes));
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 #include <exception>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -10,6 +11,7 @@
 #include "engine/render/MeshRenderers.h"
 #include "presentation/avatars/Bones.h"
 #include "presentation/avatars/JoinedClothes.h"
+#include "presentation/avatars/SimpleFigure.h"
 
 namespace Drovix::Avatars {
 
@@ -64,10 +66,12 @@ private:
         float Weight;
     };
     void Merge();
+    Engine::CoarseTriangles AppendBareSkin();
     void Append(const Part& p_item);
 
     // The work only reads the members from here to m_dyes, and changes those after them.
     std::shared_ptr<const Engine::RenderMesh> m_body;
+    std::optional<CoveredSkin> m_covered;
     std::vector<Part> m_items;
     std::vector<AppliedShape> m_shapes;
     std::vector<std::shared_ptr<Engine::Material>> m_materials;  // of the sub-meshes of the items

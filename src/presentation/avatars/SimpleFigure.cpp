@@ -15,21 +15,8 @@ using Engine::Vertex;
 class Skin {
 public:
     explicit Skin(const Material& p_material)
-        : m_hairColor(p_material.GetColor("_HairColor")),
-          m_arms(p_material.GetFloat("_Arms")),
-          m_chest(p_material.GetFloat("_Chest")),
-          m_hips(p_material.GetFloat("_Hips")),
-          m_legs(p_material.GetFloat("_Legs")),
-          m_feet(p_material.GetFloat("_Feet")) {
+        : Covered(p_material), m_hairColor(p_material.GetColor("_HairColor")) {
         if (const auto map = p_material.GetTexture("_HairMap")) m_hair = map->GetPixels();
-    }
-
-    /// The share of the skin at that place that clothes hide.
-    float Covered(Vector3 p_place) const {
-        const auto [x, y, z] = p_place;
-        if (y > 1.385f) return 0;
-        if (std::abs(x) > 0.19f && y > 0.7f) return y > Lerp(1.4f, 0.9f, m_arms);
-        return y > 1 ? m_chest : y > 0.8f ? m_hips : y > 0.2f ? float(y > Lerp(0.8f, 0.19f, m_legs)) : m_feet;
     }
 
     Color Painted(const Vertex& p_vertex, Color p_bare) const {
@@ -43,9 +30,10 @@ public:
         return mask.B > 0.5f ? p_bare : Mix(p_bare, Multiply(m_hairColor, {mask.R, mask.R, mask.R, 1}), mask.A);
     }
 
+    const CoveredSkin Covered;
+
 private:
     const Color m_hairColor;
-    const float m_arms, m_chest, m_hips, m_legs, m_feet;  // the shares that clothes hide
     std::shared_ptr<const Engine::Pixels> m_hair;
 };
 
@@ -74,6 +62,20 @@ Engine::VertexSkin TwoBonesOf(Engine::VertexSkin p_skin) {
 
 }
 
+CoveredSkin::CoveredSkin(const Material& p_skin)
+    : Arms(p_skin.GetFloat("_Arms")),
+      Chest(p_skin.GetFloat("_Chest")),
+      Hips(p_skin.GetFloat("_Hips")),
+      Legs(p_skin.GetFloat("_Legs")),
+      Feet(p_skin.GetFloat("_Feet")) {}
+
+float CoveredSkin::At(Vector3 p_place) const {
+    const auto [x, y, z] = p_place;
+    if (y > 1.385f) return 0;
+    if (std::abs(x) > 0.19f && y > 0.7f) return y > Lerp(1.4f, 0.9f, Arms);
+    return y > 1 ? Chest : y > 0.8f ? Hips : y > 0.2f ? float(y > Lerp(0.8f, 0.19f, Legs)) : Feet;
+}
+
 Engine::RenderMesh SimpleFigure(Engine::SkinnedMeshRenderer& p_figure, const Engine::RenderMesh& p_mesh) {
     Engine::RenderMesh simple;
     constexpr uint32_t NONE = ~0u;
@@ -90,7 +92,7 @@ Engine::RenderMesh SimpleFigure(Engine::SkinnedMeshRenderer& p_figure, const Eng
         // A large triangle may lead from below the trousers to below a shoe, and show the shin in between.
         const auto isCovered = [&](uint32_t p_one, uint32_t p_other) {
             const Vector3 one = p_mesh.Vertices[p_one].Position, other = p_mesh.Vertices[p_other].Position;
-            return skin->Covered(one) >= 1 && skin->Covered((one + other) / 2) >= 1;
+            return skin->Covered.At(one) >= 1 && skin->Covered.At((one + other) / 2) >= 1;
         };
         const auto isHidden = [&](uint32_t p_a, uint32_t p_b, uint32_t p_c) {
             return skin && isCovered(p_a, p_b) && isCovered(p_b, p_c) && isCovered(p_c, p_a);
@@ -102,7 +104,7 @@ Engine::RenderMesh SimpleFigure(Engine::SkinnedMeshRenderer& p_figure, const Eng
             Color color = Multiply(vertex.Color.ToColor(), Mix(Engine::WHITE, dye, vertex.Tint / 255.f));
             if (skin) {
                 color = skin->Painted(vertex, color);
-                vertex.Position -= vertex.Normal * (0.02f * skin->Covered(vertex.Position));
+                vertex.Position -= vertex.Normal * (0.02f * skin->Covered.At(vertex.Position));
             }
             vertex.Color = Engine::Color32::From(color);
             vertex.Tint = 0;

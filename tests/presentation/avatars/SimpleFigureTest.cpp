@@ -61,20 +61,32 @@ TEST(SimpleFigure, LooksLikeTheAvatarFromAfar) {
     EXPECT_LT(difference, 6 * count);
 }
 
-/// The share of pixels that differ by more than a few shades.
-static float Difference(const Engine::Pixels& p_one, const Engine::Pixels& p_other) {
-    constexpr int32_t SHADES = 4;
+/// The share of pixels that differ by more than so many shades.
+static float Difference(const Engine::Pixels& p_one, const Engine::Pixels& p_other, int32_t p_shades = 4) {
     size_t different = 0;
     for (size_t i = 0; i < p_one.Values.size(); ++i) {
         const Engine::Color32 one = p_one.Values[i], other = p_other.Values[i];
-        different += std::abs(one.R - other.R) > SHADES || std::abs(one.G - other.G) > SHADES ||
-                     std::abs(one.B - other.B) > SHADES;
+        different += std::abs(one.R - other.R) > p_shades || std::abs(one.G - other.G) > p_shades ||
+                     std::abs(one.B - other.B) > p_shades;
     }
     return static_cast<float>(different) / static_cast<float>(p_one.Values.size());
 }
 
 /// So many pixels may differ: where two layers of clothes lie on each other, the order of drawing decides.
 static constexpr float HARDLY_ANY = 1 / 2000.f;
+
+TEST(MergedMesh, ShowsNoSkinThroughClothesWhenItsTrianglesAreCoarse) {
+    const FourBefore scene(13);
+    const Replaced low(Engine::Quality().DetailBias, 0.5f);
+    const Engine::Pixels coarse = Engine::Graphics::TakePicture();
+    const uint64_t triangles = Engine::Graphics::Stats().Triangles;
+    const Replaced detail(Engine::Quality().DetailBias, 100);
+    const Engine::Pixels whole = Engine::Graphics::TakePicture();
+    EXPECT_LT(4 * triangles, 3 * Engine::Graphics::Stats().Triangles);
+    constexpr float SOME_EDGES = 1 / 6000.f;  // bare legs would be twice as many pixels
+    constexpr int32_t SHADES_OF_SKIN = 90;
+    EXPECT_LT(Difference(coarse, whole, SHADES_OF_SKIN), SOME_EDGES);
+}
 
 TEST(JoinedClothes, LookAsTheyDoOneByOne) {
     const FourBefore scene(3.5f);
