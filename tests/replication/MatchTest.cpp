@@ -53,32 +53,48 @@ TEST(ReplicationInAMatch, WhatTheServerDoesReachesClientsDirectlyAndBehindARelay
     EXPECT_EQ(match.Errors(), "");
 }
 
+void AddCards(Contexts& p_server, const std::string& p_user, size_t p_count) {
+    GameEntity& companion = p_server.game.CreateEntity();
+    const uint32_t owner = companion.Get<Id>().Value;
+    Cards::CardsCollection collection{owner, {}};
+    for (size_t card = 0; card < p_count; ++card) {
+        // Like a real id, it can't be compressed much.
+        const unsigned long long id = (owner * p_count + card + 1) * 0x9e3779b97f4a7c15;
+        collection.Cards.push_back({Format("%016llx-%016llx", id, id * id), "card_of_strength"});
+    }
+    companion.Add<PrivateToUser>({p_user});
+    companion.Add<Cards::CardsCollection>(std::move(collection));
+}
+
+size_t CardsAt(Contexts& p_role) {
+    size_t cards = 0;
+    for (const GameEntity& owner : p_role.game.GetGroup(AllOf<Cards::CardsCollection>()))
+        cards += owner.Get<Cards::CardsCollection>().Cards.size();
+    return cards;
+}
+
 TEST(ReplicationInAMatch, ARelayGetsAllCardsAndItsClientOnlyItsOwn) {
     using enum ETarget;
     TestMatch match({Server, Relay, Client});
-    constexpr size_t OWNERS = 2, CARDS = 75'000;  // together too many for a client
-    for (size_t owner = 0; owner < OWNERS; ++owner) {
-        GameEntity& companion = match.Server().game.CreateEntity();
-        Cards::CardsCollection collection{companion.Get<Id>().Value, {}};
-        for (size_t card = 0; card < CARDS; ++card) {
-            // Like a real id, it can't be compressed much.
-            const unsigned long long id = (owner * CARDS + card + 1) * 0x9e3779b97f4a7c15;
-            collection.Cards.push_back({Format("%016llx-%016llx", id, id * id), "card_of_strength"});
-        }
-        companion.Add<PrivateToUser>({owner == 0 ? "bo" : "cy"});
-        companion.Add<Cards::CardsCollection>(std::move(collection));
-    }
-    const auto cardsAt = [](Contexts& p_role) {
-        size_t cards = 0;
-        for (const GameEntity& owner : p_role.game.GetGroup(AllOf<Cards::CardsCollection>()))
-            cards += owner.Get<Cards::CardsCollection>().Cards.size();
-        return cards;
-    };
+    constexpr size_t CARDS = 75'000;  // of two players, together too many for a client
+    for (const char* user : {"bo", "cy"}) AddCards(match.Server(), user, CARDS);
     match.Connect();
     match.LogIn(0, "bo");
-    EXPECT_TRUE(match.RunUntil([&] { return cardsAt(match.Client()) == CARDS; })) << cardsAt(match.Client());
-    EXPECT_EQ(cardsAt(match.Relay()), OWNERS * CARDS);
+    EXPECT_TRUE(match.RunUntil([&] { return CardsAt(match.Client()) == CARDS; })) << CardsAt(match.Client());
+    EXPECT_EQ(CardsAt(match.Relay()), 2 * CARDS);
     EXPECT_EQ(match.Errors(), "");
+}
+
+TEST(ReplicationInAMatch, ThousandsOfCardsArriveWithinASecondOnABadNetwork) {
+    TestMatch match;
+    match.Connect();
+    match.LogIn(0, "ann");
+    match.Wires.Delay = match.Wires.Jitter = 0.05;
+    match.Wires.Loss = 0.05;
+    match.RunTicks(30);
+    constexpr size_t CARDS = 5'000;
+    AddCards(match.Server(), "ann", CARDS);
+    EXPECT_TRUE(match.RunUntil([&] { return CardsAt(match.Client()) == CARDS; }, 30));
 }
 
 TEST(ReplicationInAMatch, AClientCallsAgainWhenTheServerAnswersButItsWorldStandsStill) {

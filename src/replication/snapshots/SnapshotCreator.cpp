@@ -173,13 +173,19 @@ private:
             JDebug::LogError("Packet is null, failed to create Packet");
             return {};
         }
-        if (!reference) {
+        const bool isReliable = !reference || packet->Size() > (p_input.Viewer ? LARGE : LARGE_FOR_RELAY);
+        if (isReliable) {
             p_input.Sent->ReliableTick = p_input.Data->Tick();
             p_input.Sent->ReliableBytes = static_cast<uint32_t>(packet->Size());
         }
-        p_input.Peer->Send(reference ? PacketMode::Unreliable : PacketMode::Reliable, *packet);
+        p_input.Peer->Send(isReliable ? PacketMode::Reliable : PacketMode::Unreliable, *packet);
         return {};
     }
+
+    /// Changes of more bytes are sent reliably. Otherwise all their datagrams must arrive at the first try, and the
+    /// cards of a player who owns thousands need 150. In a crowd of 500 players, the usual changes have 8 KB. A relay
+    /// gets more, but over a better line.
+    static constexpr int32_t LARGE = 32 * 1024, LARGE_FOR_RELAY = 256 * 1024;
 
     std::optional<SnapshotData> m_snapshotData;
     std::optional<SnapshotFilters> m_snapshotFilters;
