@@ -166,14 +166,21 @@ void EntityConnection::Forget(NetworkEntity& p_peerEntity) {
     p_peerEntity.Set<Destroyed>(true);
 }
 
-/// A relay that has lost its server has no ids to give. Both its endpoints end with the tick, and it starts again.
+/// A relay that has lost its server has no ids to give. Both its endpoints end with the tick, and it starts again. A
+/// server that is full, or has another version, would refuse it again at once, so then there is a pause.
 void EntityConnection::StartOver() {
+    const bool isRefused = !m_ids.GeneratorReady();
     m_leftLately.clear();
     m_strangers.clear();
     m_ids.Reset();
     m_role.State<NetworkPeerResolver>().OwnClientId = 0;
     m_role.State<InputService>().Clear();
     for (Entity* entity : m_role.network.Entities()) static_cast<NetworkEntity*>(entity)->Set<Destroyed>(true);
+    if (!isRefused) return;
+    JDebug::LogError("The server doesn't take this relay, and its log says why. The relay calls again in 3 seconds");
+    m_role.network.ReplaceUnique<LastConnectionError>(
+        {EConnectionErrorType::NetworkManager, m_role.State<NetworkSetup>().Now()});
+    m_role.network.UniqueEntity<LastConnectionError>()->Set<Destroyed>(false);
 }
 
 void EntityConnection::Stop() {

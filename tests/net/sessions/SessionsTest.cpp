@@ -266,6 +266,22 @@ TEST(Sessions, AFullServerStillTakesARelay) {
     EXPECT_EQ(ClientsOf(match.Server()), PLAYERS + 1);
 }
 
+TEST(Sessions, ARelayThatIsRefusedCallsAgainAfterThreeSeconds) {
+    TestMatch match({Server});
+    match.Server().State<UniqueClientIdGenerator>().SetIdRange({2, 2});
+    match.Add(Relay);
+    match.Add(Relay);
+    match.RunTicks(85);
+    const auto refusals = [&] {
+        return std::ranges::count_if(match.Log.Lines(), [](const Engine::LogLine& p_line) {
+            return p_line.Text.ends_with("TryGetUniqueClientID Error with : Relay");
+        });
+    };
+    EXPECT_EQ(refusals(), 1);
+    match.RunTicks(30);
+    EXPECT_EQ(refusals(), 2);
+}
+
 TEST(UniqueClientIdGenerator, HandsOutEachIdOnceAndAFreedOneLast) {
     const Engine::LogCapture log;
     UniqueClientIdGenerator ids;
