@@ -12,6 +12,7 @@
 #include "net/sessions/EntityConnection.h"
 #include "net/sessions/NetworkSetup.h"
 #include "net/sessions/UniqueClientIdGenerator.h"
+#include "net/sessions/WaysToVillage.h"
 #include "net/transport/NetworkManager.h"
 
 namespace Drovix::Networking {
@@ -155,8 +156,10 @@ struct LastServerEndpointUpdater : DrovSystem {
         const auto* last = Network().TryUnique<LastServerEndpoint>();
         if (last && last->Address == manager->Address() && last->Port == manager->Port()) return;
         // The player may have tapped while the client was already calling this other server.
-        if (last) Role().State<InputService>().ForgetKept();
-        Network().ReplaceUnique<LastServerEndpoint>({manager->Address(), manager->Port()});
+        const ServerInfos server{manager->Address(), manager->Port()};
+        if (last && !Role().State<WaysToVillage>().LeadToSameServer(*last, server))
+            Role().State<InputService>().ForgetKept();
+        Network().ReplaceUnique<LastServerEndpoint>({server.Address, server.Port});
     }
 };
 

@@ -15,6 +15,7 @@
 #include "net/inputs/InputService.h"
 #include "net/sessions/NetworkSetup.h"
 #include "net/sessions/Readiness.h"
+#include "net/sessions/WaysToVillage.h"
 
 namespace Drovix::Networking {
 
@@ -132,6 +133,7 @@ private:
             m_failures = 0;
             m_cooldown = COOLDOWN_SECONDS;
             ForgetComplaint();
+            Role().State<WaysToVillage>().Note(answer.Server, !answer.IsElsewhere);
             return answer.Server;
         }
         Complain("Routing failed: " + answer.Failure.value_or("No port specified"));
@@ -146,7 +148,7 @@ private:
 
     void ForgetOtherServerThan(const ServerInfos& p_server) {
         const auto* last = Network().TryUnique<LastServerEndpoint>();
-        if (!last || (last->Address == p_server.Address && last->Port == p_server.Port)) return;
+        if (!last || Role().State<WaysToVillage>().LeadToSameServer(*last, p_server)) return;
         JDebug::Log("Server changed, clear server inputs.");
         Commands().Reset();
         Role().State<InputService>().Clear();

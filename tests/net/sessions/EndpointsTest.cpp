@@ -3,6 +3,8 @@
 #include "data/backend/Clients.h"
 #include "data/body/PlayerController.h"
 #include "data/body/Players.h"
+#include "data/meta/CardInputs.h"
+#include "data/net/ClientIds.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
 #include "data/world/Users.h"
@@ -197,6 +199,34 @@ TEST(Endpoints, TheInputsForOneServerNeverReachTheNext) {
     match.RunTicks(200);
     EXPECT_TRUE(match.Log.Contains("Rewind tick"));
     EXPECT_EQ(predicted.Lines.size(), 1u);
+}
+
+TEST(Endpoints, ACardThatIsBoughtWhileARelayFailsReachesTheServerThroughTheNextRelayOnly) {
+    for (const bool isElsewhere : {false, true}) {
+        TestMatch match({Server, Relay, Relay, Client});
+        Contexts& client = match.Client();
+        NetworkSetup& setup = client.State<NetworkSetup>();
+        setup.RolesOfProcess = Client;
+        int relay = 0;
+        setup.GetServer = [&](Contexts&, const std::string&, auto p_answer) {
+            const int32_t port = *match.Relay(relay).State<NetworkSetup>().PortRelay;
+            p_answer({.Server = {"relay", port}, .IsElsewhere = relay == 1 && isElsewhere});
+        };
+        client.dBIO.ReplaceUnique<DB::Clients::RoutingClient>({});
+        client.dB.ReplaceUnique<Worlds::WorldInfos>({"world", "1"});
+        Heard<Cards::Inputs::CardAcquired> bought(match.Server());
+        match.LogIn(0, "ann");
+        ASSERT_TRUE(match.RunUntil([&] { return LocalPlayerOf(client.game) != nullptr; }));
+
+        relay = 1;
+        match.Relay(0).State<NetworkPeerResolver>().TryResolveClient(SERVER_ID)->Disconnect();
+        match.RunTicks(30);
+        CreateInput<Cards::Inputs::CardAcquired>(client);
+        match.RunTicks(100);
+        match.LogIn(0, "ann");
+        match.RunTicks(60);
+        EXPECT_EQ(bought.Lines.size(), isElsewhere ? 0u : 1u);
+    }
 }
 
 TEST(Endpoints, AServerListensWhenItsRealmIsLoadedAndAFollowerNotBeforeThreeSeconds) {
