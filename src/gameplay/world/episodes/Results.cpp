@@ -38,6 +38,7 @@ struct EpisodeGameOverAdder : DrovSystem {
         const EPhase phase = EpisodeUtil::PhaseOf(Game());
         const GameEntity* lastCore = m_cores.size() == 1 ? m_cores.Single() : nullptr;
         if (lastCore && phase == EPhase::Exploration) Game().UniqueEntity<Episode>()->Set<PhaseCompleted>(true);
+        if (!lastCore && phase == EPhase::Result) lastCore = OnlyStandingCore();
 
         const auto* winners = lastCore ? lastCore->TryGet<FactionNameRef>() : nullptr;
         for (GameEntity* player : p_players) {
@@ -50,6 +51,18 @@ struct EpisodeGameOverAdder : DrovSystem {
     }
 
 private:
+    /// A core that has fallen stays for some seconds. The time of the match may run out meanwhile, and the side that
+    /// has destroyed the core has won all the same.
+    const GameEntity* OnlyStandingCore() const {
+        const GameEntity* standing = nullptr;
+        for (const GameEntity& core : m_cores) {
+            if (core.GetOrDefault<Combat::Damages::CurrentHealth>().Value <= 0) continue;
+            if (standing) return nullptr;
+            standing = &core;
+        }
+        return standing;
+    }
+
     GroupOf<In::Game> m_cores;
 };
 

@@ -126,6 +126,21 @@ TEST(Episode, WhenTimeRunsOutNobodyWinsAndNoNewMatchStartsByItself) {
     EXPECT_TRUE(IsBackInHub(episode.OnClient(1)));
 }
 
+TEST(Episode, ACoreThatFallsJustBeforeTheTimeRunsOutDecidesTheMatch) {
+    TestEpisode episode({"occult", "fixers"});
+    episode.Start();
+    const auto core = [&] { return CoreOf(episode.Server().game, "fixers"); };
+    episode.Await("the core", [&] { return core() && core()->Is<Alive>(); });
+    core()->Replace<CurrentHealth>({0});
+    episode.Match.RunTicks(5);
+    GameEntity& match = *episode.Server().game.UniqueEntity<Episode>();
+    match.Replace<Times::Timer>({match.Get<Times::Timer>().StartTick, {1}});
+    episode.AwaitAll("the verdict", [](const GameEntity& p_player) { return p_player.Has<EpisodeGameOver>(); });
+    EXPECT_TRUE(core());
+    EXPECT_TRUE(episode.OnServer(0).Get<EpisodeGameOver>().Victory);
+    EXPECT_FALSE(episode.OnServer(1).Get<EpisodeGameOver>().Victory);
+}
+
 TEST(Episode, APlayerWhoDiesHasLostWhileTheMatchGoesOn) {
     TestPlayers players(2);
     StartEpisode(players.Match);
