@@ -8,7 +8,7 @@
 namespace Drovix::Networking {
 
 /// State of a client. The village has several endpoints: its server's own one and those of the relays. So another
-/// endpoint doesn't always mean another server, and a purchase that is still under way must not be dropped.
+/// endpoint doesn't always mean another server, and what the player tapped meanwhile must not be dropped.
 class WaysToVillage {
 public:
     void Note(const ServerInfos& p_way, bool p_leadsToVillage) {

@@ -20,6 +20,7 @@ using Status = TestServices::EStatus;
 struct Purchases : testing::Test {
     static constexpr size_t STARTERS = 12, BOOSTER_CARDS = 3;
     static constexpr int PRICE = 80;
+    static constexpr const char* CLAIM = "progression.v3.UserProgressions/ClaimReward";
 
     void SetUp() override {
         Online.Services.AvoidMidnight();
@@ -55,6 +56,11 @@ struct Purchases : testing::Test {
     const Progression::UserProgression* Pass() const {
         const GameEntity* entity = Ann->game.Find<Indices::UserProgression>(AnnId);
         return entity ? &entity->Get<Progression::UserProgression>() : nullptr;
+    }
+
+    bool IsMoneyShown() const {
+        const auto* overlay = Ann->uI.TryUnique<GettingRewardOverlay>();
+        return overlay && overlay->Reward.Money;
     }
 
     TestOnline Online;
@@ -111,12 +117,7 @@ TEST_F(Purchases, TheSecondOfTwoBoostersIsShownAfterTheFirst) {
 }
 
 TEST_F(Purchases, TapsWhileTheServicesAreSlowClaimOneStepOfThePass) {
-    constexpr const char* CLAIM = "progression.v3.UserProgressions/ClaimReward";
     const auto claim = [&] { CreateInput<Progression::Inputs::ClaimReward>(*Ann); };
-    const auto isMoneyShown = [&] {
-        const auto* overlay = Ann->uI.TryUnique<GettingRewardOverlay>();
-        return overlay && overlay->Reward.Money;
-    };
     Earn(1, 600);  // enough for three steps, which give money, a booster and a card
     Online.Services.Fail(CLAIM, Status::Internal, 1);
     claim();
@@ -127,7 +128,7 @@ TEST_F(Purchases, TapsWhileTheServicesAreSlowClaimOneStepOfThePass) {
     Online.RunTicks(90);  // the server takes two claims a second
     Online.Services.Heal();
     AwaitHoldings(1 + PRICE, STARTERS);
-    WAIT(Online, isMoneyShown());
+    WAIT(Online, IsMoneyShown());
     EXPECT_EQ(Pass()->ClaimedStep, 1);
 
     for (const int step : {2, 3}) {
@@ -135,6 +136,19 @@ TEST_F(Purchases, TapsWhileTheServicesAreSlowClaimOneStepOfThePass) {
         WAIT(Online, Pass()->ClaimedStep == step);
     }
     AwaitHoldings(1 + PRICE, STARTERS + BOOSTER_CARDS + 1);
+}
+
+TEST_F(Purchases, ARewardIsShownToAPlayerWhoHasAnotherConnectionByThen) {
+    TestMatch& match = Online.Match();
+    const uint16_t former = match.ClientId();
+    Earn(1, 600);
+    Online.Services.Hold(CLAIM);
+    CreateInput<Progression::Inputs::ClaimReward>(*Ann);
+    WAIT(Online, Online.Services.CallsTo(CLAIM) == 1);
+    match.Disconnect();
+    WAIT(Online, match.ClientId() != former && match.Connection() && match.Connection()->Has<Users::UniqueUserRef>());
+    Online.Services.Heal();
+    WAIT(Online, IsMoneyShown());
 }
 
 TEST_F(Purchases, WhatWasDoneShowsThoughItsReplyIsLost) {
@@ -150,7 +164,7 @@ TEST_F(Purchases, WhatWasDoneShowsThoughItsReplyIsLost) {
     CreateInput<BuyFromBoosterPacks>(*Ann, {0});
     AwaitHoldings(0, STARTERS);
 
-    Online.Services.Fail("progression.v3.UserProgressions/ClaimReward", Status::Internal, 1);
+    Online.Services.Fail(CLAIM, Status::Internal, 1);
     change(80, 1);
     CreateInput<Progression::Inputs::ClaimReward>(*Ann);
     AwaitHoldings(80, STARTERS);

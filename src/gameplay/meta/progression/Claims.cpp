@@ -11,6 +11,7 @@
 #include "gameplay/meta/cards/Gifts.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
+#include "net/sessions/ClientFilters.h"
 
 namespace Drovix::Progression {
 
@@ -41,11 +42,11 @@ static Reward RewardOf(const Api::ClaimedReward& p_claimed) {
 struct ClaimRewardHandler : CommandHandler<ClaimReward, HandlerOptions{.NeedCommandTarget = true}> {
     void Handle(const ClaimReward&, const Command& p_command) override {
         const auto* user = p_command.Target().TryGet<Users::UserRef>();
-        if (user && p_command.Source) m_routines.Start(Claim(*p_command.Source, user->UserID.value_or("")));
+        if (user && p_command.Source) m_routines.Start(Claim(user->UserID.value_or("")));
     }
 
 private:
-    Engine::Routine Claim(uint16_t p_client, std::string p_user) {
+    Engine::Routine Claim(std::string p_user) {
         const int32_t claimedBefore = ClaimedStepOf(p_user);
         const DB::UserTurn turn(Role(), std::vector(1, p_user));
         if (turn.IsFlooded()) co_return;
@@ -68,7 +69,9 @@ private:
         if (reward.Card) cards.push_back({reward.Card->CardInstanceId, reward.Card->CardTemplateId});
         if (reward.Booster) cards = reward.Booster->Cards;
         if (!cards.empty()) co_await Cards::UpdateCollection(Game(), p_user, cards);
-        CreateInput<ShowReward>(Role(), {reward}, p_client);
+        // The player may have another connection by now, and somebody else the id of the former one.
+        CreateInput<ShowReward>(Role(), {reward},
+                                Networking::NetworkUtils::GetClientIds(Game().Find<Indices::UserRef>(p_user)));
     }
 
     int32_t ClaimedStepOf(const std::string& p_user) const {
