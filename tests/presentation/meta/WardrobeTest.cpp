@@ -153,6 +153,21 @@ TEST_F(Wardrobe, KeepsTheEditsWhenAnEarlierLookIsSavedLate) {
     EXPECT_TRUE(WearsPonytail());
 }
 
+TEST_F(Wardrobe, SaysWhichItemTheHostHasRemoved) {
+    Tap("PageFace");
+    Tap("Nose");
+    Tap("nose_round");
+    Online.Services.Stop();
+    std::erase_if(Online.Services.Catalogue().AvatarItems, [](auto& p_item) { return p_item.Id == "nose_round"; });
+    Online.Services.Start();
+    WAIT(Online, !Online.Ended(DB::Call(Ann.dBIO, Api::Assets::List, {})).HasFailed());
+    Tap("Accept");
+    WAIT(Online, Shows("Your new look couldn't be saved. Try again in a moment."));
+    WAIT(Online, !Owns("nose_round"));
+    Tap("Accept");
+    WAIT(Online, Shows("Not yours yet: Round nose. Choose something else."));
+}
+
 TEST_F(Wardrobe, StaysOpenUntilTheLookIsSaved) {
     Tap("hair_ponytail");
     Online.Services.Fail("avatar.v1.Avatars/Set");

@@ -1,4 +1,9 @@
 // The customization menu's buttons around the avatar, and what others see of a player who is in it.
+#include <algorithm>
+
+#include "backend/api/Meta.h"
+#include "backend/calls/Call.h"
+#include "backend/records/ShopUtility.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/life/TimeHelpers.h"
@@ -6,6 +11,7 @@
 #include "core/views/Listed.h"
 #include "data/backend/RecordCache.h"
 #include "data/body/Players.h"
+#include "data/ui/AvatarItems.h"
 #include "engine/Loop.h"
 #include "engine/input/Touches.h"
 #include "engine/ui/Label.h"
@@ -19,6 +25,7 @@ namespace Drovix::Avatars::Custo::UI {
 
 using namespace Inputs;
 using DB::AvatarDBUtil::Record;
+using Drovix::UI::CustoItemList;
 using Localization::LocalizedTextProvider;
 using Players::LocalPlayer;
 
@@ -58,7 +65,8 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
             JDebug::LogWarning(refusal);
             // Shows the item among the others of its kind, where the player can choose another one.
             Send<SelectCustoCategory>({worn.Asset->BodyPart()});
-            if (user->HasUnlocked(*worn.Asset)) return Beside<AvatarCustoItemGrid>().Offer(*worn.Asset);
+            const bool isListed = std::ranges::count(user->Catalogue, worn.Asset->Name, &Backend::AvatarAPI::Asset::Id);
+            if (isListed && user->HasUnlocked(*worn.Asset)) return Beside<AvatarCustoItemGrid>().Offer(*worn.Asset);
             const std::string name = LocalizedTextProvider::WithTerm(worn.Asset->Asset.DisplayName).GetText();
             return Run(Notify(
                 LocalizedTextProvider::WithTerm(Get().UnownedText).WithLocalVariable("ITEM_NAME", name).GetText()));
@@ -78,6 +86,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
             if (now - start > MOST_SECONDS) {
                 m_accept->Show();
                 m_saving->Hide();
+                m_reading.Start(ReadClothesAgain());
                 co_return co_await Notify(LocalizedTextProvider::WithTerm(Get().NotSavedText).GetText());
             }
             if (now < nextTry) continue;
@@ -85,6 +94,17 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
             nextTry = now + SECONDS_TO_NEXT_TRY;
         }
         Send<ExitAvatarCustomization>();
+    }
+
+    /// The host may have changed the clothes since this client has read the list of them. "Accept" needs a list, so the
+    /// old one stays until the new one is there.
+    Engine::Routine ReadClothesAgain() {
+        const auto list = DB::Call(Role().dBIO, Api::Assets::List, {});
+        co_await list;
+        if (list.HasFailed()) co_return;
+        Shop::ShopUtility::ReadOwnedItems(Role());
+        if (UIEntity* old = Role().uI.UniqueEntity<CustoItemList>()) Role().uI.Destroy(*old);
+        Role().uI.ReplaceUnique<CustoItemList>({list.Result().Assets});
     }
 
     bool IsStored(const Avatar& p_avatar) const {
@@ -106,6 +126,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
     Part<Engine::KeyBinding> m_acceptKey{*this, "Accept"};
     Part<Engine::CanvasGroup> m_saving{*this, "Saving"};
     Engine::RunningTween m_punch;
+    Views::LinkedRoutine m_reading{*this};
 };
 
 /// Leaves the menu without a change. A new player has no look to go back to, and so doesn't see this button.
