@@ -15,6 +15,7 @@
 #include "engine/Routine.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
+#include "net/sessions/ClientFilters.h"
 
 namespace Drovix::Cards {
 
@@ -69,11 +70,11 @@ struct AdminGiveBoosterHandler : CommandHandler<AdminGiveBooster, {.NeedCommandT
     void Handle(const AdminGiveBooster& p_gift, const Command& p_command) override {
         const auto* user = p_command.Target().TryGet<UserRef>();
         if (user && p_command.Source)
-            m_routines.Start(GiveBooster(*p_command.Source, user->UserID.value_or(""), p_gift.BoosterId.value_or("")));
+            m_routines.Start(GiveBooster(user->UserID.value_or(""), p_gift.BoosterId.value_or("")));
     }
 
 private:
-    Engine::Routine GiveBooster(uint16_t p_client, std::string p_user, std::string p_booster) {
+    Engine::Routine GiveBooster(std::string p_user, std::string p_booster) {
         const DB::UserTurn turn(Role(), std::vector(1, p_user));
         co_await turn.Comes();
         const auto made =
@@ -83,7 +84,9 @@ private:
         std::vector<CardInstance> cards;
         for (const auto& [id, card] : made.Result().Cards) cards.push_back({card.CardId, card.TemplateId});
         co_await UpdateCollection(Game(), p_user, cards);
-        CreateInput<BoosterUnpacked>(Role(), {p_booster, cards}, p_client);
+        // As with rewards of the pass, the player may have another connection by now.
+        CreateInput<BoosterUnpacked>(Role(), {p_booster, cards},
+                                     Networking::NetworkUtils::GetClientIds(Game().Find<Indices::UserRef>(p_user)));
     }
 
     Engine::Routines m_routines;
