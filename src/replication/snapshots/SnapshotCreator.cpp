@@ -23,7 +23,7 @@ namespace Drovix::Networking::Snapshots {
 using Drovix::Network::SnapshotServerStats;
 using Drovix::Serialization::PlaceSet;
 
-/// What a connection was sent.
+/// The snapshots that a connection was sent.
 struct SentSnapshots : SnapshotCollection<PlaceSet> {
     uint32_t ReliableTick = 0;  ///< of the newest reliable one; 0 when it was acknowledged
     uint32_t ReliableBytes = 0;
