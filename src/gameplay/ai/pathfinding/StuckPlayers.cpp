@@ -7,6 +7,7 @@
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/TransformComponents.h"
+#include "core/life/TimeHelpers.h"
 #include "core/math/Numbers.h"
 #include "core/math/Vectors.h"
 #include "core/systems/Scheduled.h"
@@ -90,20 +91,21 @@ struct StuckPlayerFreer : DrovSystem {
             const Vector3 place = player->Get<Transforms::Position>().Value;
             Effort& effort = m_efforts[player->Get<Id>().Value];
             if (LevelDistance(place, effort.Place) > NARROW) effort = {place};
-            if (++effort.Ticks < PATIENCE) continue;
-            effort.Ticks -= PAUSE;
-            FreeIfStuck(*player, place);
+            // After a restart, hundreds may push each other from the same moment on. To look for a way out takes half a
+            // millisecond for each of them, so they take turns.
+            const bool isItsTurn = (TimeHelpers::Now(Role()) + player->Get<Id>().Value) % PAUSE == 0;
+            if (++effort.Ticks >= PATIENCE && isItsTurn) FreeIfStuck(*player, place);
         }
     }
 
 private:
     static constexpr float NARROW = 0.5f, FARTHEST = 5;  // metres
-    static constexpr int PATIENCE = 4 * 30, PAUSE = 30;  // ticks
+    static constexpr uint32_t PATIENCE = 4 * 30, PAUSE = 30;  // ticks
 
     /// Counts the ticks in which a player wanted to leave a place.
     struct Effort {
         Vector3 Place;
-        int Ticks = 0;
+        uint32_t Ticks = 0;
     };
 
     void FreeIfStuck(GameEntity& p_player, Vector3 p_place) {
