@@ -36,9 +36,9 @@ public:
             return datagram;
         }
         std::unique_ptr<IMicrophone> OpenMicrophone() override { return std::make_unique<Microphone>(*this); }
-        bool SetPlayer(Player p_player) override {
+        std::unique_ptr<ISpeakers> OpenSpeakers(Player p_player) override {
             Play = std::move(p_player);
-            return true;
+            return std::make_unique<ISpeakers>();
         }
         void Say(std::vector<float> p_speech) { Speech = std::move(p_speech), Spoken = 0; }
 

@@ -60,7 +60,7 @@ void SoundMix::Render(std::span<float> p_samples) {
     alcRenderSamplesSOFT(m_device, p_samples.data(), static_cast<ALCsizei>(p_samples.size() / CHANNELS));
     for (const auto& [source, data] : faded) alDeleteSources(1, &source);
     const std::lock_guard lock(m_mutex);
-    for (const auto& [owner, filter] : m_filters) filter(p_samples, CHANNELS);
+    for (const SoundFilter* filter : m_filters) filter->m_function(p_samples);
 }
 
 void SoundMix::FadeOut(Source p_source) {
@@ -69,12 +69,16 @@ void SoundMix::FadeOut(Source p_source) {
     m_fading.push_back(std::move(p_source));
 }
 
-void SoundMix::SetFilter(const void* p_owner, Filter p_filter, int32_t p_stage) {
-    const std::lock_guard lock(m_mutex);
-    if (p_filter)
-        m_filters[{p_stage, p_owner}] = std::move(p_filter);
-    else
-        m_filters.erase({p_stage, p_owner});
+SoundFilter::SoundFilter(std::shared_ptr<SoundMix> p_mix, Function p_function, int32_t p_stage)
+    : m_mix(std::move(p_mix)), m_function(std::move(p_function)), m_stage(p_stage) {
+    const std::lock_guard lock(m_mix->m_mutex);
+    auto& filters = m_mix->m_filters;
+    filters.insert(std::ranges::upper_bound(filters, m_stage, {}, &SoundFilter::m_stage), this);
+}
+
+SoundFilter::~SoundFilter() {
+    const std::lock_guard lock(m_mix->m_mutex);
+    std::erase(m_mix->m_filters, this);
 }
 
 static ALenum FormatOf(const StoredSound& p_data) {

@@ -17,6 +17,8 @@ struct ALCcontext_struct;
 
 namespace Drovix::Engine {
 
+class SoundFilter;
+
 class SoundMix {
 public:
     static constexpr int32_t CHANNELS = 2;
@@ -32,14 +34,9 @@ public:
     /// Gives the next samples, interleaved, at SAMPLE_RATE. One thread at a time, any.
     void Render(std::span<float> p_samples);
 
-    /// A filter sees each block of samples, and may change it. It runs on the thread that calls Render, until the owner
-    /// sets an empty one. Each owner has one filter.
-    using Filter = std::function<void(std::span<float> p_samples, int32_t p_channels)>;
-    /// Filters of a higher stage see the samples later.
-    void SetFilter(const void* p_owner, Filter p_filter, int32_t p_stage = 0);
-
 private:
     friend class Voice;
+    friend class SoundFilter;
     /// A source of OpenAL, and the data that it plays.
     using Source = std::pair<uint32_t, std::shared_ptr<const StoredSound>>;
 
@@ -65,8 +62,27 @@ private:
     std::map<std::weak_ptr<const StoredSound>, Buffer, std::owner_less<>> m_buffers;
     uint64_t m_uses = 0;
     std::mutex m_mutex;
-    std::map<std::pair<int32_t, const void*>, Filter> m_filters;  // guarded
-    std::vector<Source> m_fading;                                 // guarded
+    std::vector<const SoundFilter*> m_filters;  // guarded
+    std::vector<Source> m_fading;               // guarded
+};
+
+/// A function that sees each block of samples, and may change it, as long as this object exists. It runs on the thread
+/// that calls Render.
+class SoundFilter {
+public:
+    using Function = std::function<void(std::span<float> p_samples)>;
+
+    /// Filters of a higher stage see the samples later.
+    SoundFilter(std::shared_ptr<SoundMix> p_mix, Function p_function, int32_t p_stage = 0);
+    ~SoundFilter();
+    SoundFilter(const SoundFilter&) = delete;
+    SoundFilter& operator=(const SoundFilter&) = delete;
+
+private:
+    friend class SoundMix;
+    const std::shared_ptr<SoundMix> m_mix;
+    const Function m_function;
+    const int32_t m_stage;
 };
 
 /// One sound in the mix. When all voices are taken, a new sound has ended at once. A long sound begins after some calls

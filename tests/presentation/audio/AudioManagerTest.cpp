@@ -328,14 +328,13 @@ TEST_F(Sounds, AreHeardAsSoonAsThereIsASoundCard) {
     const Engine::Speakers speakers;
     EXPECT_FALSE(speakers.IsOpen());
     EXPECT_TRUE(Log.Contains("goes on without sound"));
-    Engine::SoundMix::Current()->SetFilter(this, [&](std::span<float>, int32_t) { ++taken; });
+    const Engine::SoundFilter counter(Engine::SoundMix::Current(), [&](std::span<float>) { ++taken; });
     EXPECT_TRUE(StepUntil([&] { return taken > 1; }, wait)) << "or no sound would ever end";
 
     const Replaced plugged(EnvironmentVariable{"SDL_AUDIODRIVER"}, "disk");
     EXPECT_TRUE(StepUntil([&] { return speakers.IsOpen(); }, wait));
     taken = 0;
     EXPECT_TRUE(StepUntil([&] { return taken > 1; }, wait));
-    Engine::SoundMix::Current()->SetFilter(this, nullptr);
 }
 
 TEST_F(Sounds, ReachTheSoundCard) {
@@ -351,7 +350,7 @@ TEST_F(Sounds, ReachTheSoundCard) {
     const Engine::Speakers speakers;
     Engine::Microphone microphone;
     ASSERT_TRUE(speakers.IsOpen());
-    Engine::SoundMix::Current()->SetFilter(this, [&](std::span<float> p_samples, int32_t) {
+    const Engine::SoundFilter listener(Engine::SoundMix::Current(), [&](std::span<float> p_samples) {
         if (std::ranges::max(p_samples) > 0.1f) isHeard = true;
     });
     AudioManager::Play({"Tune"});
@@ -363,7 +362,6 @@ TEST_F(Sounds, ReachTheSoundCard) {
     };
     EXPECT_TRUE(StepUntil([&] { return isHeard.load(); }, step));
     EXPECT_TRUE(StepUntil([&] { return recorded.size() >= spoken.size(); }, step));
-    Engine::SoundMix::Current()->SetFilter(this, nullptr);
     EXPECT_EQ(microphone.State(), Engine::Microphone::EState::Open);
     ASSERT_GE(recorded.size(), spoken.size());
     EXPECT_TRUE(std::equal(spoken.begin(), spoken.end(), recorded.begin())) << "mono, at the rate of the mix";

@@ -18,14 +18,10 @@ AudioInput::AudioInput(const AudioInputSettings& p_settings) : m_settings(p_sett
         [this](std::span<const int16_t> p_mono) {
             if (m_settings.CaptureSentAudio) Gather(m_sent, p_mono, m_settings.SentAttenuation / FULL_SCALE, 2);
         });
-    if (m_mix && m_settings.CaptureEngineAudio)
-        m_mix->SetFilter(this, [this](std::span<const float> p_stereo, int32_t) {
+    if (auto mix = Engine::SoundMix::Current(); mix && m_settings.CaptureEngineAudio)
+        m_engineAudio.emplace(std::move(mix), [this](std::span<const float> p_stereo) {
             Gather(m_game, p_stereo, m_settings.EngineAudioAttenuation, 1);
         });
-}
-
-AudioInput::~AudioInput() {
-    if (m_mix) m_mix->SetFilter(this, {});
 }
 
 template <class T>

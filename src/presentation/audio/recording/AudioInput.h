@@ -23,7 +23,6 @@ struct AudioInputSettings {
 class AudioInput {
 public:
     explicit AudioInput(const AudioInputSettings& p_settings);
-    ~AudioInput();
 
     /// Returns the sound from the end of the last call until shortly before p_seconds after the start; it stays a
     /// little behind, because blocks come in bursts. It is silent where the sources had no sound. It uses the clock of
@@ -50,8 +49,10 @@ private:
     std::mutex m_mutex;  // guards the sources
     Source m_game, m_received, m_sent;
     int64_t m_written = 0;
-    const std::shared_ptr<Engine::SoundMix> m_mix = Engine::SoundMix::Current();
+
+    // The last members, because they use the others.
     std::optional<Audio::Voice::VoiceRecordingHelper> m_voices;
+    std::optional<Engine::SoundFilter> m_engineAudio;
 };
 
 }

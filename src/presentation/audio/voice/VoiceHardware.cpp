@@ -19,6 +19,18 @@ class MachineMicrophone final : public IVoiceHardware::IMicrophone {
     Engine::Microphone m_device;
 };
 
+class MachineSpeakers final : public IVoiceHardware::ISpeakers {
+public:
+    MachineSpeakers(std::shared_ptr<Engine::SoundMix> p_mix, IVoiceHardware::Player p_player)
+        : m_filter(std::move(p_mix), std::move(p_player), STAGE) {}
+
+private:
+    /// Voices are added after the recorder has taken the game's sound, because it gets the voices separately.
+    static constexpr int32_t STAGE = 1;
+
+    const Engine::SoundFilter m_filter;
+};
+
 class MachineHardware final : public IVoiceHardware {
     void Connect(const std::string& p_endPoint) override {
         if (!m_lookup.valid())
@@ -35,14 +47,9 @@ class MachineHardware final : public IVoiceHardware {
 
     std::unique_ptr<IMicrophone> OpenMicrophone() override { return std::make_unique<MachineMicrophone>(); }
 
-    bool SetPlayer(Player p_player) override {
-        // Voices are added after the recorder has taken the game's sound, because it gets the voices separately.
-        constexpr int32_t STAGE = 1;
-        if (!m_mix) return false;
-        Engine::SoundMix::Filter filter;
-        if (p_player) filter = [p_player](std::span<float> p_block, int32_t) { p_player(p_block); };
-        m_mix->SetFilter(this, filter, STAGE);
-        return true;
+    std::unique_ptr<ISpeakers> OpenSpeakers(Player p_player) override {
+        auto mix = Engine::SoundMix::Current();
+        return mix ? std::make_unique<MachineSpeakers>(std::move(mix), std::move(p_player)) : nullptr;
     }
 
     bool IsConnected() {
@@ -57,7 +64,6 @@ class MachineHardware final : public IVoiceHardware {
         return m_socket.has_value();
     }
 
-    const std::shared_ptr<Engine::SoundMix> m_mix = Engine::SoundMix::Current();
     std::future<Voip::Address> m_lookup;
     Voip::Address m_service;
     std::optional<Voip::UdpSocket> m_socket;

@@ -35,10 +35,14 @@ public:
     /// Returns at once.
     virtual std::unique_ptr<IMicrophone> OpenMicrophone() = 0;
 
-    /// The player function adds its sound to each stereo block before it is heard. An empty function ends that. False
-    /// when there are no speakers.
+    /// The speakers. They play for as long as this object exists.
+    class ISpeakers {
+    public:
+        virtual ~ISpeakers() = default;
+    };
+    /// The player function adds its sound to each stereo block before it is heard. Null when there are no speakers.
     using Player = std::function<void(std::span<float> p_block)>;
-    virtual bool SetPlayer(Player p_player) = 0;
+    virtual std::unique_ptr<ISpeakers> OpenSpeakers(Player p_player) = 0;
 
     /// The sound card and a UDP socket.
     static std::unique_ptr<IVoiceHardware> OfThisMachine();

@@ -36,14 +36,11 @@ static float Limited(float p_sample) {
     return above <= 0 ? p_sample : std::copysign(KNEE + (1 - KNEE) * std::tanh(above / (1 - KNEE)), p_sample);
 }
 
-VoiceStreams::VoiceStreams() {
-    m_hasSpeakers = m_hardware->SetPlayer([this](std::span<float> p_block) {
-        const std::lock_guard lock(m_mutex);
-        Process(p_block);
-    });
-}
-
-VoiceStreams::~VoiceStreams() { m_hardware->SetPlayer({}); }
+VoiceStreams::VoiceStreams()
+    : m_output(m_hardware->OpenSpeakers([this](std::span<float> p_block) {
+          const std::lock_guard lock(m_mutex);
+          Process(p_block);
+      })) {}
 
 void VoiceStreams::Connect(const std::string& p_endPoint, const Voip::Token& p_login) {
     const std::lock_guard lock(m_mutex);
@@ -73,9 +70,8 @@ VoiceStreams::News VoiceStreams::Exchange(Settings p_settings, double p_elapsedS
     constexpr int PAUSE = 4;  // frames after which somebody has stopped speaking
     const std::lock_guard lock(m_mutex);
     m_settings = std::move(p_settings);
-    std::vector<float> unheard(m_hasSpeakers ? 0
-                                             : 2 * std::lround(std::min(p_elapsedSeconds, 0.2) * Engine::SAMPLE_RATE));
-    if (m_hasSpeakers)
+    std::vector<float> unheard(m_output ? 0 : 2 * std::lround(std::min(p_elapsedSeconds, 0.2) * Engine::SAMPLE_RATE));
+    if (m_output)
         Receive();
     else
         Process(unheard);

@@ -36,7 +36,6 @@ public:
     };
 
     VoiceStreams();
-    ~VoiceStreams();
 
     void Connect(const std::string& p_endPoint, const Voip::Token& p_login);
     void Send(const Voip::Presence& p_presence);
@@ -65,7 +64,6 @@ private:
     bool Mix(Speaker& p_speaker, const StreamSettings& p_seat, float p_gain, StereoFrame& p_mix) const;
 
     const std::unique_ptr<IVoiceHardware> m_hardware = IVoiceHardware::Make();
-    bool m_hasSpeakers = false;
 
     std::mutex m_mutex;  // guards the hardware and all members below
     Settings m_settings;
@@ -78,6 +76,8 @@ private:
     std::map<uint32_t, Voip::Roster> m_rosters;
     std::map<std::pair<uint32_t, std::string>, Speaker> m_speakers;
     std::deque<float> m_mixed;
+
+    const std::unique_ptr<IVoiceHardware::ISpeakers> m_output;  // the last member, because it uses the others
 };
 
 }
