@@ -69,9 +69,10 @@ private:
         CreateInput<Rendering::SetVariableFramerate>(m_client, {Engine::Display::PicturesASecond() > 30});
         for (const auto group : {Audio::EAudioGroupName::Music, Audio::EAudioGroupName::Ambient})
             Audio::AudioManager::SetGroupVolume(group, -80);
-        if (const auto mix = Engine::SoundMix::Current())
-            mix->SetFilter(
-                this, [this](std::span<float> p_samples, int32_t) { Hear(p_samples); }, 1000);
+        constexpr int32_t STAGE = 1000;  // after all others
+        if (auto mix = Engine::SoundMix::Current())
+            m_ear.emplace(
+                std::move(mix), [this](std::span<float> p_samples) { Hear(p_samples); }, STAGE);
         co_await Engine::Seconds(3);
 
         const auto hasTurned = [](const Sight& a, const Sight& b) { return Turn(a, b) > 0.02f; };
@@ -229,6 +230,7 @@ private:
     float m_noise = 0;
     bool m_isRecording = false;
     std::vector<Sight> m_record;
+    std::optional<Engine::SoundFilter> m_ear;  // the last member, because it uses the others
 };
 
 }
