@@ -89,6 +89,15 @@ TEST_F(Snapshots, AClientThatAcknowledgesNothingGetsAFullOneAgainAfterTheDelay) 
     EXPECT_EQ(LastSent().SnapshotRefTick, 0u);
 }
 
+TEST_F(Snapshots, TheNextOwnerOfAClientIdGetsAFullOneAtOnce) {
+    Network.Loss = 1;
+    EXPECT_TRUE(IsServed());
+    constexpr uint64_t OTHER = 77;
+    Client.Connection->Change<NetworkPeer>([](NetworkPeer& p_peer) { p_peer.Id = OTHER; });
+    Client.Connection->Change<NetworkClient>([](NetworkClient& p_client) { p_client.NetworkPeerId = OTHER; });
+    EXPECT_TRUE(IsServed());
+}
+
 TEST_F(Snapshots, AcknowledgementsFromTheFutureOrThePastChangeNothing) {
     RunTicks(7);
     Acknowledge(Client, 1'000'000);

@@ -25,6 +25,7 @@ using Drovix::Serialization::PlaceSet;
 
 /// The snapshots that a connection was sent.
 struct SentSnapshots : SnapshotCollection<PlaceSet> {
+    uint64_t PeerId = 0;
     uint32_t ReliableTick = 0;  ///< of the newest reliable one; 0 when it was acknowledged
     uint32_t ReliableBytes = 0;
 };
@@ -130,6 +131,11 @@ private:
         if ((isClient && !player) || !peer) return std::nullopt;
 
         SentSnapshots& sent = m_sent[client.Id];
+        // On a full server, an id soon has a new owner. It must not wait for what the last one was sent.
+        if (sent.PeerId != client.NetworkPeerId) {
+            sent = {};
+            sent.PeerId = client.NetworkPeerId;
+        }
         const uint32_t refTick = p_connection.GetOrDefault<SnapshotReceived>().Tick;
         if (refTick >= sent.ReliableTick) sent.ReliableTick = 0;
         if (IsReliableUnderWay(sent)) return std::nullopt;
