@@ -129,8 +129,9 @@ void SetMaxPlayerBots(StartOptions& p_options, const std::string& p_text) {
 }
 
 void SetMaxClients(StartOptions& p_options, const std::string& p_text) {
-    if (!ParseNumber<uint16_t>(p_text)) WarnOf(p_text, "a number of clients");
-    p_options.MaxClientsRelay = ParseNumber<uint16_t>(p_text).value_or(20);
+    const uint16_t clients = ParseNumber<uint16_t>(p_text).value_or(0);
+    if (clients == 0) WarnOf(p_text, "a number of clients");
+    p_options.MaxClientsRelay = clients == 0 ? 20 : clients;
 }
 
 enum class ETakes : uint8_t { Value, Nothing };

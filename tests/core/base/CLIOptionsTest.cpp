@@ -108,7 +108,8 @@ TEST(CLIOptions, NameWhatTheyDoNotUnderstandAndRefuseWhatCannotWork) {
 
 TEST(CLIOptions, FallBackWhereAValueMakesNoSense) {
     EXPECT_EQ(Parse({"-p", "7777"}, {{"DROVIX_PORT", "abc"}}).Port, 7777);
-    EXPECT_EQ(Parse({}, {{"DROVIX_MAX_CLIENTS", "70000"}}).MaxClientsRelay, 20);
+    for (const char* clients : {"70000", "0"})
+        EXPECT_EQ(Parse({}, {{"DROVIX_MAX_CLIENTS", clients}}).MaxClientsRelay, 20);
     EXPECT_EQ(Parse({}, {{"DROVIX_MAX_PLAYER_BOTS", "many"}}).MaxPlayerBots, 0);
     EXPECT_TRUE(Parse({"-b", "/no/such/file"}).OnlineBackup);
     EXPECT_FALSE(Parse({"-b", "/no/such/file"}).BackupPath);
