@@ -57,6 +57,9 @@ TEST_F(ABot, RevivesAFriend) {
 }
 
 TEST_F(ABot, GoesHomeToHealAndRespawnsThere) {
+    // After a restart of the server, trees begin anew wherever their bots stand.
+    Bot->Change<BehaviourTree>([](BehaviourTree& p_tree) { p_tree.Update.reset(); });
+    Arena.Match.RunTicks(5);
     Bot->Replace<CurrentHealth>({15});
     EXPECT_TRUE(Within(40, [&] { return Bot->Get<CurrentHealth>().Value > 90; }));
     EXPECT_LT(Distance(PlaceOf(*Bot), Home), 20);

@@ -4,11 +4,13 @@
 #include "data/ai/AIState.h"
 #include "data/body/Players.h"
 #include "data/world/Factions.h"
+#include "data/world/Spawning.h"
 #include "engine/navigation/Cover.h"
 #include "gameplay/ai/bots/PlayerBotUtility.h"
 #include "gameplay/ai/pathfinding/PathfindingUtil.h"
 #include "gameplay/ai/tasks/TaskBases.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "gameplay/world/teams/TeamsUtil.h"
 
 namespace Drovix::AI::Tasks {
 namespace {
@@ -177,6 +179,21 @@ struct GetDestinationToTarget : InstantTask {
 };
 FIELDS(GetDestinationToTarget, Target, Distance, RandomAngle, Result)
 
+/// Gives the place where the agent came into the match. A tree begins again when its server has restarted, and then the
+/// agent may stand anywhere.
+struct GetHome : InstantTask {
+    Parameter<Vector3> Home;
+    bool Act() override {
+        constexpr float AROUND_THE_POINT = 12;
+        const GameEntity* team = Teams::TeamOf(Game(), Entity());
+        const GameEntity* point =
+            team ? Game().Find<Indices::Id>(team->GetOrDefault<Episodes::Spawning::SpawnPointRef>().Id) : nullptr;
+        *Home = !point || Distance(Place(), PlaceOf(point)) < AROUND_THE_POINT ? Place() : PlaceOf(point);
+        return true;
+    }
+};
+FIELDS(GetHome, Home)
+
 struct GetWorldPosition : InstantTask {
     EntityParameter TargetEntity;
     Parameter<Vector3> Result;
@@ -191,7 +208,7 @@ FIELDS(GetWorldPosition, TargetEntity, Result)
 
 void AddPositionTasks(TaskTable& p_table) {
     p_table.Add<GetDestinationAroundTarget, GetDestinationInDirectionAndDistance, GetDestinationToTarget,
-                GetHiddenPosition, GetWorldPosition, IsAPlace, SearchClosestPlayer, SearchClosestRealPlayer,
+                GetHiddenPosition, GetHome, GetWorldPosition, IsAPlace, SearchClosestPlayer, SearchClosestRealPlayer,
                 SearchClosestRobot, SearchPositionWhereEntityVisible>();
 }
 
