@@ -130,6 +130,7 @@ TEST_F(ARobot, IsDazedByAHitFromBehindAndThenFightsBack) {
     Shoot(5);
     Arena.Match.RunTicks(10);
     EXPECT_TRUE(isIn(EAIState::DEFENSE));
+    Robot->Change<BehaviourTree>([](BehaviourTree& p_tree) { p_tree.Update.reset(); });  // as after a restart
     Arena.Await("the fight", [&] { return isIn(EAIState::ATTACK); });
     Arena.Await("a shot", [&] { return Player().Has<LastDamageReceived>(); });
 }
