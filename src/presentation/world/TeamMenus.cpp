@@ -226,11 +226,12 @@ class TeamResearchView final : public ScreenView<> {
         m_nobody->SetAlpha(m_entries.empty() ? 1 : 0);
     }
 
-    /// False for teams of bots, and for those whose members have all left the game.
+    /// False for teams of bots, and for those whose members have all left the game or are banned.
     bool HasPlayerHere(const GameEntity& p_team) const {
         return std::ranges::any_of(p_team.GetOrDefault<TeamPlayers>().PlayersData, [this](const auto& p_member) {
             const GameEntity* info = Role().game.Find<Indices::PlayerInfoUserId>(View(p_member.UserId));
-            return info && info->Get<Players::PlayerInfo>().IsOnSamePlayground;
+            return info && info->Get<Players::PlayerInfo>().IsOnSamePlayground &&
+                   !info->Get<Players::PlayerInfo>().IsBanned;
         });
     }
 

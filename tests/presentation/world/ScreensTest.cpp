@@ -6,6 +6,7 @@
 #include "data/meta/CardsUI.h"
 #include "data/meta/Progression.h"
 #include "data/ui/Menus.h"
+#include "data/world/Moderation.h"
 #include "presentation/world/Standing.h"
 #include "tests/TestEpisode.h"
 #include "tests/TestHands.h"
@@ -160,6 +161,12 @@ TEST_F(Screens, ALonePlayerAsksToJoinATeamOfTwo) {
     Tap("user0, user1");
     EXPECT_TRUE(Shows("Request sent"));
     EXPECT_EQ(Game.Server().game.GetGroup(AllOf<Teams::PendingJoinTeamRequest>()).size(), 1);
+
+    Game.Server().dB.ReplaceUnique<Moderation::BannedUsers>({{{"user0"}}});
+    RunTicks(20);
+    Search();
+    EXPECT_TRUE(Shows("user1"));
+    EXPECT_FALSE(Shows("user0"));
 }
 
 TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {

@@ -14,6 +14,7 @@
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/LastTeam.h"
+#include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "gameplay/world/teams/TeamsUtil.h"
@@ -78,8 +79,8 @@ protected:
 
     /// Things may have changed since somebody has accepted.
     bool CanJoin(const GameEntity& p_player, const GameEntity* p_team) const {
-        return IsOfPlayers(p_team) && !p_team->Is<Destroyed>() && !AreOpposed(p_player, *p_team) &&
-               !WouldLeaveMatch(p_player, *p_team) && !IsFull(*p_team);
+        return !p_player.Is<Moderation::Banned>() && IsOfPlayers(p_team) && !p_team->Is<Destroyed>() &&
+               !AreOpposed(p_player, *p_team) && !WouldLeaveMatch(p_player, *p_team) && !IsFull(*p_team);
     }
     bool IsFull(const GameEntity& p_team) const {
         return MembersOf(p_team) + NewcomersOf(this->Game(), p_team) >= Settings().PlayersPerTeam;
@@ -243,7 +244,8 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
 
 private:
     static bool CanAnswer(const GameEntity& p_guest) {
-        return !p_guest.Has<Players::PlayerDisconnected>() && !p_guest.Is<AI::PlayerBot>();
+        return !p_guest.Has<Players::PlayerDisconnected>() && !p_guest.Is<AI::PlayerBot>() &&
+               !p_guest.Is<Moderation::Banned>();
     }
     /// A team can't invite more players than it has room for.
     bool HasPlaceFor(const GameEntity& p_team) const {

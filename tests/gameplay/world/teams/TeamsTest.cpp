@@ -42,6 +42,12 @@ struct Teaming : testing::Test {
         const GameEntity* request = Game().GetGroup(AllOf<PendingJoinTeamRequest>()).Single();
         return request ? IdOf(*request) : 0;
     }
+    void Ban(int p_player) {
+        Moderation::BannedUsers banned = Players.Match.Server().dB.UniqueOrDefault<Moderation::BannedUsers>();
+        banned.Ids.emplace_back(TestPlayers::NameOf(p_player));
+        Players.Match.Server().dB.ReplaceUnique(std::move(banned));
+        Players.Match.RunTicks(10);
+    }
     bool WasTold(int p_player, const std::string& p_text) {
         using Drovix::UI::Notifications::NotificationText;
         for (const UIEntity& notice : Players.Match.Client(p_player).uI.GetGroup(AllOf<NotificationText>()))
@@ -211,23 +217,26 @@ TEST_F(Teaming, ATeamHasOneFaction) {
 }
 
 TEST_F(Teaming, ABannedMemberLeavesAndDoesNotComeBackAfterTheMatch) {
-    Moderation::BannedUsers banned;
-    const auto ban = [&](int p_player) {
-        banned.Ids.emplace_back(TestPlayers::NameOf(p_player));
-        Players.Match.Server().dB.ReplaceUnique(banned);
-        Players.Match.RunTicks(10);
-    };
     for (const int guest : {1, 2}) Join(guest, 0);
-    ban(1);
+    Ban(1);
     EXPECT_EQ(SizeOfTeam(0), 2u);
     EXPECT_TRUE(WasTold(0, "user1 left the team"));
 
     StartEpisode(Players.Match);
-    ban(2);
+    Ban(2);
     CreateCommand<Episodes::Matchmaking::Inputs::LeaveSession>(Players.Match.Server(), {TestPlayers::NameOf(0)});
     Players.Match.RunTicks(20);
     EXPECT_FALSE(Players.OnServer(0).Is<Episodes::InExploration>());
     EXPECT_EQ(SizeOfTeam(0), 1u);
+}
+
+TEST_F(Teaming, ABannedPlayerTakesNoPlaceInATeam) {
+    const uint32_t request = Ask(1, 0);
+    Ban(1);
+    Send<AcceptJoinTeamRequest>(0, {request});
+    EXPECT_EQ(SizeOfTeam(0), 1u);
+    Invite(0, 1);
+    EXPECT_EQ(Count<PlayerInvitation>(), 0u);
 }
 
 TEST_F(Teaming, AMemberOnAnotherServerIsListed) {
