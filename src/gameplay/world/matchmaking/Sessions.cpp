@@ -212,16 +212,19 @@ struct LeaveSessionHandler : CommandHandler<LeaveSession> {
     }
 
 private:
-    /// The server's own list changes when the backend sends the session without the user.
+    /// The server's own list changes when the backend sends the session without the user. A player presses the button
+    /// to leave only once, so this asks until the backend has answered.
     Engine::Routine Remove(std::string p_user) {
         m_leaving.insert(p_user);
         const Api::SessionRequest session = OwnSessionOf(Role());
-        const auto call =
-            DB::Call(DBIO(), Api::Sessions::RemovePlayer, {session.WorldInstance, session.Playground, p_user},
-                     "Failed to remove player from session");
-        co_await call;
-        // Wait after a failure, because the command for a missing player is created in every tick.
-        if (call.HasFailed()) co_await Engine::Seconds(DB::RETRY_SECONDS);
+        do {
+            const auto call =
+                DB::Call(DBIO(), Api::Sessions::RemovePlayer, {session.WorldInstance, session.Playground, p_user},
+                         "Failed to remove player from session");
+            co_await call;
+            if (!call.HasFailed()) break;
+            co_await Engine::Seconds(DB::RETRY_SECONDS);
+        } while (IsAmong(p_user, UsersIn<EpisodeUserList>(Game())));
         m_leaving.erase(p_user);
     }
 

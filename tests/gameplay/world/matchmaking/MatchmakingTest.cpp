@@ -407,6 +407,7 @@ TEST_F(OnlineLine, AMatchFromTheLineToPointsAndMoneyInTheBackend) {
     WAIT(Online,
          client.game.Find<Indices::UserProgression>(user)->Get<Progression::UserProgression>().Points == points);
 
+    Online.Services.Fail("world.v1.Sessions/RemovePlayer", TestServices::EStatus::Unavailable, 1);
     CreateInput<Episodes::Inputs::QuitEpisodeResults>(client);
     WAIT(Online, ann.Is<InHQ>());
     WAIT(Online, Phase() == EPhase::None);
