@@ -62,6 +62,11 @@ struct PlayerDBUpdater : APlayersTableWriter {
     void Execute() {
         // Before the shared state has come, nobody removes the marks. So players would seem to change in every tick.
         if (Sharing::IsAwaited(Role())) return;
+        // A row that has failed must not come after the deletion of its player.
+        std::erase_if(m_pending, [this](const auto& p_entry) {
+            return !Game().Find<Indices::PlayerByUser>(p_entry.first) &&
+                   !World().Find<Indices::WorldPlayerByUser>(p_entry.first);
+        });
         constexpr uint64_t IN_ROW = CHANGE_OF<UserRef> | CHANGE_OF<TeamNameRef> | CHANGE_OF<FactionNameRef>;
         for (const GameEntity& player : m_changed) {
             if (!(player.Get<WorldComponentsModified>().ChangedComponents & IN_ROW)) continue;

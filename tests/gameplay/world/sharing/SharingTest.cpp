@@ -100,6 +100,27 @@ TEST_F(SharedWorld, APlayerIsKnownToBothServersAndTheTableUntilItIsDespawned) {
     EXPECT_FALSE(Main.game.Find<Indices::PlayerByUser>(ann));
 }
 
+TEST_F(SharedWorld, APlayerWhoLeavesWhileTheBackendIsAwayIsNotInItsTableAgain) {
+    Online.AddPlayer("Ann");
+    const std::string ann = Online.IdOf("Ann");
+    const auto player = [&] { return Main.game.Find<Indices::PlayerByUser>(ann); };
+    WAIT(Online, Online.Stored("SELECT user FROM players WHERE team <> ''") == ann);
+    const int calls = Online.Services.CallsTo("world.v1.Players");
+    Online.Services.Fail("world.v1.Players");
+    player()->Replace<TeamNameRef>({"Owls"});
+    WAIT(Online, Online.Services.CallsTo("world.v1.Players") > calls);
+    Online.Match().Client().dB.Set<Users::LocalUser>(false);
+    Online.Match().Disconnect();
+    WAIT(Online, player()->Has<Players::PlayerDespawnTimer>());
+    Main.world.Find<Indices::WorldPlayerByUser>(ann)->Set<Destroyed>(true);
+    WAIT(Online, !player());
+
+    Online.Services.Heal();
+    Online.AddPlayer("Bo");
+    WAIT(Online, Online.Stored("SELECT user FROM players LIMIT 1 OFFSET 1") != "");
+    EXPECT_EQ(Online.Stored("SELECT user FROM players WHERE team = 'Owls'"), "");
+}
+
 TEST_F(SharedWorld, TheServerFromWhichAPlayerComesHasNotTheLastWord) {
     Online.AddPlayer("Ann");
     const auto on = [&](Contexts& p_server) {
