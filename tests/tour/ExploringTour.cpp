@@ -31,6 +31,7 @@ protected:
         };
         Put(Player(), {186, 15, 70}, 4);
         EXPECT_FALSE(isKnown());
+        RunTicks(10);
         Stop("landmark-unknown");
         Put(Player(), {184, 15, 81}, 12);
         ASSERT_TRUE(Until(isKnown));
@@ -54,15 +55,19 @@ protected:
         }
     }
 
+    void GoToAContainer(GameEntity*& p_chest) {
+        for (GameEntity& one : Game().Find<Indices::PoIRef>(IdOf(Designed("Mill"))))
+            if (one.Has<Loots::LootContainerRarity>() && !one.Has<Loots::DroppedLoot>()) p_chest = &one;
+        ASSERT_TRUE(p_chest);
+        Put(Player(), PlaceOf(*p_chest) + p_chest->Get<Transforms::Rotation>().Value * Vector3{1.2f, 0, 3.2f}, 0);
+        LookAt(PlaceOf(*p_chest) + UP * 0.7f);
+        ASSERT_TRUE(Until([&] { return Shows("Hold to open"); }));
+    }
+
     void OpenAContainer() {
         GameEntity* chest = nullptr;
-        for (GameEntity& one : Game().Find<Indices::PoIRef>(IdOf(Designed("Mill"))))
-            if (one.Has<Loots::LootContainerRarity>()) chest = &one;
-        ASSERT_TRUE(chest);
+        ASSERT_NO_FATAL_FAILURE(GoToAContainer(chest));
         chest->Change<Loots::LootContainer>([](auto& p_table) { p_table.NumberOfDropRange = {3, 3}; });
-        Put(Player(), PlaceOf(*chest) + chest->Get<Transforms::Rotation>().Value * Vector3{1.2f, 0, 3.2f}, 0);
-        LookAt(PlaceOf(*chest) + UP * 0.7f);
-        ASSERT_TRUE(Until([&] { return Shows("Hold to open"); }));
         ASSERT_TRUE(Until([&] { return !Shows("Mill Road"); }));
         Stop("container-closed");
         Hold({EKey::E}, 30);
@@ -185,6 +190,15 @@ protected:
         ASSERT_TRUE(Until([&] { return !Shows("Mill Road"); }));
         ASSERT_TRUE(Until([&] { return Shows("N"); }));
     }
+
+    void FallBesideAContainer() {
+        GameEntity* chest = nullptr;
+        ASSERT_NO_FATAL_FAILURE(GoToAContainer(chest));
+        Player().Replace<Combat::Damages::CurrentHealth>({0});
+        ASSERT_TRUE(Until([&] { return Player().Has<Combat::Damages::KnockedOut>(); }));
+        RunTicks(15);
+        EXPECT_FALSE(Shows("Hold to open")) << "the server opens nothing for a player who is knocked out";
+    }
 };
 
 TEST_F(ExploringTour, OffTheLane) {
@@ -198,6 +212,7 @@ TEST_F(ExploringTour, OffTheLane) {
     ASSERT_NO_FATAL_FAILURE(UseAbilities());
     ASSERT_NO_FATAL_FAILURE(PingAndReadTheMap());
     ASSERT_NO_FATAL_FAILURE(PinchAndTeleport());
+    ASSERT_NO_FATAL_FAILURE(FallBesideAContainer());
     ExpectHeard({"PlaceEntered", "ChestHum", "ChestOpen", "LootPicked", "LevelGained", "GrenadeReady"});
     ExpectHeard({"SupershootReady", "Ping", "Notification"});
 }

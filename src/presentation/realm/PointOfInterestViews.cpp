@@ -10,6 +10,7 @@
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
 #include "engine/tweens/AnimationSequence.h"
+#include "gameplay/common/Reach.h"
 #include "gameplay/realm/PoIUtil.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/ui/elements/Opening.h"
@@ -99,7 +100,8 @@ class PoIOverlayView final : public Drovix::UI::ScreenView<GameView<PoIOverlaySe
 /// A hit removes the pin for a moment, and with it the time for which the player has held it.
 class PoILootContainerView final : public GameView<Pins::PinOwnerSettings> {
     void OnUpdate() override {
-        if (!Player() || Entity().Has<Loots::DroppedLoot>() || Player()->Has<Combat::Damages::DamageTaken>())
+        if (!CanUseThings(Player()) || Entity().Has<Loots::DroppedLoot>() ||
+            Player()->Has<Combat::Damages::DamageTaken>())
             return m_pin.Destroy();
         if (m_pin.IsAwaitingAnswer()) return;
         if (!m_pin.Get()) CreatePin();

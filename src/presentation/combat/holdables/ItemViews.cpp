@@ -1,6 +1,6 @@
 // Sounds for taking an item and putting it away, and the pin over an item on the ground.
 #include "core/views/WorldTransformComputer.h"
-#include "data/combat/Health.h"
+#include "gameplay/common/Reach.h"
 #include "net/inputs/InputService.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/ui/pins/OwnPin.h"
@@ -64,10 +64,7 @@ FIELDS(PickableSettings, PinTemplate)
 
 class PickableView final : public GameView<PickableSettings> {
     void OnUpdate() override {
-        using namespace Combat::Damages;
-        const GameEntity* player = Player();
-        if (!player || Entity().Has<HoldableOwner>() || !player->Is<Alive>() || player->Has<KnockedOut>())
-            return m_pin.Destroy();
+        if (Entity().Has<HoldableOwner>() || !CanUseThings(Player())) return m_pin.Destroy();
         if (m_pin.IsAwaitingAnswer()) return;
         if (!m_pin.Get())
             m_pin.Create(Role().uI, Get().PinTemplate).Add<Pins::PinTap>({[view = Ref<PickableView>(this)] {

@@ -1,6 +1,7 @@
 // A swap station shows its weapon. Players with another weapon also see a pin that they can hold to swap.
 #include "core/assets/AssetSlot.h"
 #include "core/views/SceneObjectExtension.h"
+#include "gameplay/common/Reach.h"
 #include "net/inputs/InputService.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/ui/pins/OwnPin.h"
@@ -24,7 +25,7 @@ class WeaponSwapView final : public GameView<WeaponSwapSettings> {
     }
 
     void OnUpdate() override {
-        if (!Player() || IsOwnedBy(*Player())) return m_pin.Destroy();
+        if (!CanUseThings(Player()) || IsOwnedBy(*Player())) return m_pin.Destroy();
         if (m_pin.Get() || m_pin.IsAwaitingAnswer()) return;
         UIEntity& pin = m_pin.Create(Role().uI, Get().PinTemplate);
         Pins::MovePin(pin, m_pinAnchor->WorldPosition());

@@ -1,11 +1,11 @@
 // Shows how a container opens and how its items jump out. Each item has a light above it until it is picked up.
 #include "core/components/TransformComponents.h"
 #include "core/views/SimplePool.h"
-#include "data/combat/Health.h"
 #include "data/meta/Loots.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/QuadRenderers.h"
 #include "engine/tweens/Tweens.h"
+#include "gameplay/common/Reach.h"
 #include "net/inputs/InputService.h"
 #include "presentation/audio/KeptSound.h"
 #include "presentation/combat/CombatViews.h"
@@ -108,8 +108,7 @@ class LootFlareView final : public ViewOf<GameEntity, HoldableOwner> {
 
 class LootView final : public GameView<Pins::PinOwnerSettings> {
     void OnUpdate() override {
-        using namespace Combat::Damages;
-        if (!Player() || !Player()->Is<Alive>() || Player()->Has<KnockedOut>()) return m_pin.Destroy();
+        if (!CanUseThings(Player())) return m_pin.Destroy();
         if (m_pin.Get() || m_pin.IsAwaitingAnswer()) return;
         m_pin.Follow(Role().uI, Get().PinTemplate, Entity(), m_pinAnchor->LocalPosition())
             .Add<Pins::PinTap>({[view = Ref<LootView>(this)] {
