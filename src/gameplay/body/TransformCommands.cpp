@@ -112,7 +112,7 @@ struct CheatTeleportHandler : CommandHandler<CheatTeleport, {.NeedCommandTarget 
         const float depth = heights.Max - heights.Min;
         if (const auto hit = DrovPhysics(Role()).Raycast(top, -UP, depth, {layers->WalkableLayers})) {
             CreateCommand<Teleport>(Role(), {hit->Point}, player);
-        } else if (CLIOptions::Target() == ETarget::ClientServer || CLIOptions::Target() == ETarget::All) {
+        } else if (Overlaps(CLIOptions::Target(), ETarget::Client)) {
             // First move the player above the tile, so that the tile is loaded.
             CreateCommand<Teleport>(Role(), {top}, player);
             TryAgainSoon(player, place);

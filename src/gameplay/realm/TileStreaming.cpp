@@ -99,8 +99,7 @@ struct AroundPlayersTilesLoader : AGridWriter {
         const int32_t range = Config().Unique<RealmConfigComponent>().ClientChunkLoadRange;
         // When the process also has a server, which loads every tile, the client loads only the few that it really
         // needs.
-        const bool isFast =
-            range == 0 || CLIOptions::Target() == ETarget::ClientServer || CLIOptions::Target() == ETarget::All;
+        const bool isFast = range == 0 || Overlaps(CLIOptions::Target(), ETarget::Server);
         Begin();
         const auto mark = [&](const GameEntity& p_center) {
             isFast ? MarkNearestFour(p_center) : MarkAround(p_center, range);
