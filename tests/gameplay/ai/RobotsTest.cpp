@@ -111,6 +111,20 @@ TEST_F(ARobot, StrikesThePlayerAndNotTheRobotBesideIt) {
     for (const GameEntity* robot : robots) EXPECT_FALSE(robot->Has<LastDamageReceived>());
 }
 
+TEST_F(ARobot, OrAMinionOrATurretLooksAwayFromWhoHasLeft) {
+    for (const char* kind : {"MeleeRobot1", "MeleeMinion", "RangeMinion", "Turret"}) {
+        SCOPED_TRACE(kind);
+        PutPlayer(HERE);
+        Player().Replace<Immortal>({0});
+        Add(kind);
+        Arena.Await("a look", [&] { return Robot->Has<AIFacingTarget>(); });
+        PutPlayer({166, 14, 166});
+        Arena.Match.RunTicks(150);
+        EXPECT_FALSE(Robot->Has<AIFacingTarget>());
+        Robot->Set<Destroyed>(true);
+    }
+}
+
 TEST_F(ARobot, IsAwakeWhileSomebodyStandsAcrossTheCornerOfItsTile) {
     const auto corner = static_cast<float>(2 * Realms::RealmUtil::Current(Arena.Game())->TileSize);
     PutPlayer({corner + 2, 14, corner + 2});
