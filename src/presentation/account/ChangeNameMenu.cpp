@@ -110,6 +110,8 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
     }
 
     Engine::Routine WaitForName(std::string p_name) {
+        // Without a cinematic, the first start may be over before the client hears of the new name.
+        const bool isFirstTime = OfLocalPlayer<InFTUe>();
         m_validate->SetInteractable(false, false);
         const Deadline deadline(TIME_OUT_SECONDS);
         const Users::UI::NameAttempt attempt(p_name, OfLocalPlayer<RefusedName>());
@@ -127,7 +129,7 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
             co_return;
         }
         m_form->Hide();
-        if (OfLocalPlayer<InFTUe>()) Role().analytics.CreateEntity().Set<Analytics::Events::FTUENamePickingEvent>(true);
+        if (isFirstTime) Role().analytics.CreateEntity().Set<Analytics::Events::FTUENamePickingEvent>(true);
         // The cinematic of a first start has opened the menu, and closes it. Any other menu is closed here.
         if (OfLocalPlayer<InFTUe>() && OfLocalPlayer<Cinematics::CinematicRef>())
             co_await ResumeCinematic();
