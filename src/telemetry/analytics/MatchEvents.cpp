@@ -7,6 +7,7 @@
 #include "data/ai/AIState.h"
 #include "data/ai/Arena.h"
 #include "data/audio/Voice.h"
+#include "data/cinematics/Cinematics.h"
 #include "data/combat/Blocking.h"
 #include "data/combat/Damage.h"
 #include "data/combat/Health.h"
@@ -70,6 +71,11 @@ struct AdventureSessionStartedEventCreator : Creator<> {
         const auto* list = Game().TryUnique<EpisodeUserList>();
         if (!list) m_users.clear();
         if (list && list->UserIds != m_users) Relist(list->UserIds);
+        // The film before the match takes nearly as long as the limit, and a device may need time to load it.
+        for (auto& [user, since] : m_awaited)
+            if (const GameEntity* player = Game().Find<Indices::PlayerByUser>(user);
+                player && player->Has<Cinematics::CinematicRef>())
+                since = Game().Unique<Times::Tick>().Current;
         std::erase_if(m_awaited,
                       [this](const auto& p_one) { return SecondsSince(p_one.second) > TIMEOUT || Tells(p_one.first); });
     }
@@ -142,7 +148,7 @@ struct AdventureEnterPOIEventCreator : OnAdded<Player, InPoIRange> {
     }
 };
 
-/// This must run before the system that removes InPoIRange in the same tick.
+/// This must run just before the system that removes InPoIRange. Otherwise it would miss players who teleport away.
 struct AdventureLeavePOIEventCreator : Creator<> {
     static constexpr auto Whom = AllOf<Player, UserRef, InPoIRange>();
     void Update(GameEntity& p_player) {

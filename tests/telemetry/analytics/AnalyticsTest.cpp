@@ -11,6 +11,7 @@
 #include "data/audio/Voice.h"
 #include "data/backend/Rewards.h"
 #include "data/body/TransformCommands.h"
+#include "data/cinematics/Cinematics.h"
 #include "data/combat/Damage.h"
 #include "data/combat/Health.h"
 #include "data/combat/Revive.h"
@@ -91,7 +92,15 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
     GameEntity& player = *server.game.Find<Indices::PlayerByUser>(ann);
     const uint32_t id = player.Get<Id>().Value;
     const std::string session = std::to_string(player.Get<SessionId>().Value);
-    ASSERT_TRUE(SendIntoMatch(online, player));
+    WAIT(online, player.Has<Teams::TeamRef>());
+    player.Add<Cinematics::CinematicRef>({1});  // the film before the match, which is a long one
+    CreateCommand<Episodes::Spawning::Inputs::ToggleWantToPlay>(server, {}, id);
+    WAIT(online, player.Has<Episodes::InWaitingLine>());
+    CreateCommand<Episodes::Matchmaking::Inputs::FlushWaitingLine>(server);
+    WAIT(online, player.Is<Episodes::InExploration>());
+    online.RunTicks(330);
+    player.Remove<Cinematics::CinematicRef>();
+    WAIT(online, HasArrived(player));
 
     const GameEntity* poi = nullptr;
     for (const GameEntity& one : server.game.GetGroup(AllOf<PointOfInterest::PoI, PointOfInterest::PoIQuality>()))
@@ -100,7 +109,6 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
     const Vector3 base = player.Get<Transforms::Position>().Value;
     CreateCommand<Transforms::Teleport>(server, {poi->Get<Transforms::Position>().Value + Vector3{0, 1, 0}}, id);
     WAIT(online, player.Has<PointOfInterest::InPoIRange>());
-    player.Replace<Transforms::Position>({base});
     CreateCommand<Transforms::Teleport>(server, {base}, id);
     WAIT(online, !player.Has<PointOfInterest::InPoIRange>());
     CreateCommand<Combat::Damages::Damage>(
