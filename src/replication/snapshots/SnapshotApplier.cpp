@@ -187,9 +187,10 @@ struct FrozenServerLeaver : DrovSystem {
     static constexpr uint32_t SILENCE = 15;
 
     void Execute() {
-        const bool isWaiting = Game().HasUnique<LastSnapshotAppliedTick>() && !Game().Is<SnapshotApplied>();
-        m_waited = isWaiting ? m_waited + 1 : 0;
-        Role().State<InputService>().SetServerSilent(m_waited >= SILENCE);
+        const bool isKnown = Game().HasUnique<LastSnapshotAppliedTick>();
+        m_waited = isKnown && !Game().Is<SnapshotApplied>() ? m_waited + 1 : 0;
+        // Before the first snapshot, the server doesn't know the player yet, and would ignore a purchase that ends now.
+        Role().State<InputService>().SetServerSilent(!isKnown || m_waited >= SILENCE);
         const auto server =
             m_waited == PATIENCE ? Role().State<NetworkPeerResolver>().TryResolveClient(SERVER_ID) : nullptr;
         if (!server) return;

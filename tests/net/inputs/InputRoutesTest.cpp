@@ -94,7 +94,8 @@ TEST(InputRoutes, BringWhatMustArriveThroughAMomentWithoutNetwork) {
     TestMatch match({Server, Client, Relay, Client});
     Heard<CardAcquired> purchases(match.Server());
     Heard<Jump> jumps(match.Server());
-    for (const int client : {0, 1}) Grant(match, client);
+    for (const int client : {0, 1}) match.LogIn(client, "buyer" + std::to_string(client));
+    match.RunTicks(10);
     match.Wires.Drops = [](auto) { return true; };
     for (const int client : {0, 1}) {
         CreateInput<CardAcquired>(match.Client(client));

@@ -223,9 +223,12 @@ TEST(Endpoints, ACardThatIsBoughtWhileARelayFailsReachesTheServerThroughTheNextR
         match.RunTicks(30);
         CreateInput<Cards::Inputs::CardAcquired>(client);
         match.RunTicks(100);
+        // The client has its new connection, but the server doesn't know yet who it is.
+        CreateInput<Cards::Inputs::CardAcquired>(client);
+        match.RunTicks(10);
         match.LogIn(0, "ann");
         match.RunTicks(60);
-        EXPECT_EQ(bought.Lines.size(), isElsewhere ? 0u : 1u);
+        EXPECT_EQ(bought.Lines.size(), isElsewhere ? 1u : 2u);
     }
 }
 
