@@ -117,6 +117,8 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
     player.Replace<Episodes::EpisodeResults>({.TotalPoints = 70, .Victory = true, .LevelReached = 3});
     WAIT(online, !listener.Events("Adventure - First Session End ").empty());
     online.Match().Connection()->Set<Destroyed>(true);
+    WAIT(online, player.Has<Players::PlayerDespawnTimer>());
+    server.game.Find<Indices::Id>(player.Get<Players::PlayerDespawnTimer>().TimerId)->Replace<Times::Timer>({});
 
     const Json world{{"World", *server.dB.Unique<Worlds::WorldInfos>().World}, {"ServerName", "main"}};
     const std::pair<const char*, Json> EXPECTED[] = {
@@ -132,6 +134,7 @@ TEST(Analytics, AMatchIsToldFromTheStartOfTheAppToTheDisconnection) {
         {"Adventure - Session Ended",
          {{"Result", "victory"}, {"ReputationEarned", 70}, {"Level", 3}, {"Eliminated", false}}},
         {"Network - Disconnection", world},
+        {"Network - Player Left", Json::object()},
     };
     for (const auto& [name, properties] : EXPECTED) {
         SCOPED_TRACE(name);
