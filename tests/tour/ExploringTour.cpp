@@ -133,6 +133,9 @@ protected:
         Hold({EKey::Q});
         ASSERT_TRUE(Until([&] { return Shows("Ann marked a place"); }));
         Stop("ping");
+        for (int ping = 2; ping <= 3; ++ping) Hold({EKey::Q});
+        ASSERT_TRUE(Until([&] { return !Engine::FindTouchable("Ping")->IsInteractable; }));
+        Stop("ping-must-wait");
         EXPECT_NEAR(Map().Rotation(), 48, 2);
         Hold({EKey::M});
         for (const char* visited : {"Mill Road", "Campsite"})

@@ -12,9 +12,9 @@ class CreateMarkerView final : public UI::ScreenView<ViewOf<GameEntity, MarkersC
     void OnAwake() override { SendOnClickOf<CreateMarker>("Ping"); }
     void OnChanged(GameEntity&, const MarkersCreator& p_pings) override {
         const auto& config = Role().config.Unique<MarkersConfigComponent>();
-        m_ping->SetInteractable(!MarkersUtil::IsInCooldown(config, Now(), p_pings.LastCreationTicks), false);
+        m_ping->SetInteractable(!MarkersUtil::IsInCooldown(config, Now(), p_pings.LastCreationTicks));
     }
-    void OnRemoved(GameEntity&, Removed<MarkersCreator>) override { m_ping->SetInteractable(true, false); }
+    void OnRemoved(GameEntity&, Removed<MarkersCreator>) override { m_ping->SetInteractable(true); }
 
     Part<Drovix::UI::DrovButtonBase> m_ping{*this, "Ping"};
 };
