@@ -1,10 +1,14 @@
 #include <list>
 
 #include "backend/users/Whitelist.h"
+#include "core/math/Random.h"
 #include "core/types/WireNumber.h"
 #include "data/body/PlayerController.h"
+#include "data/meta/Loots.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
+#include "data/replication/Snapshots.h"
+#include "data/world/Users.h"
 #include "net/sessions/NetworkSetup.h"
 #include "net/sessions/UniqueClientIdGenerator.h"
 #include "net/transport/NetworkManager.h"
@@ -280,6 +284,53 @@ TEST(Sessions, ARelayThatIsRefusedCallsAgainAfterThreeSeconds) {
     EXPECT_EQ(refusals(), 1);
     match.RunTicks(30);
     EXPECT_EQ(refusals(), 2);
+}
+
+/// Everybody must be back soon after any disorder, and no tap may run twice or for another player.
+TEST(Sessions, EveryPlayerIsBackInPlaceAfterAnyDisorder) {
+    using Loots::Inputs::PickLoot;
+    constexpr int CLIENTS = 5, ROUNDS = 4, EVENTS = 8;
+    const Replaced options(CLIOptions::Current, {.MaxClientsRelay = 3});
+    TestMatch match({Server, Client, Relay, Client, Client, Client, Relay, Client});
+    Heard<PickLoot> taps(match.Server());
+    uint32_t tapCount = 0;
+    const auto tap = [&](int p_client) { CreateInput<PickLoot>(match.Client(p_client), {++tapCount * 10 + p_client}); };
+    const auto userOf = [](uint32_t p_client) { return "user" + std::to_string(p_client); };
+    const auto isInPlace = [&](int p_client) {
+        const NetworkEntity* connection = match.Connection(p_client);
+        const bool isTaken = match.Server().network.Find<Indices::UniqueUserRef>(userOf(p_client));
+        if (connection && !connection->Has<Users::UniqueUserRef>() && !isTaken) match.LogIn(p_client, userOf(p_client));
+        return connection && isTaken && match.Client(p_client).game.HasUnique<Snapshots::LastSnapshotAppliedTick>();
+    };
+    for (int round = 0; round < ROUNDS; ++round) {
+        for (int event = 0; event < EVENTS; ++event) {
+            const int client = Random::Integer(0, CLIENTS);
+            match.Wires.Delay = match.Wires.Jitter = Random::Float(0, 0.1f);
+            match.Wires.Loss = match.Wires.Doubling = Random::Float(0, 0.4f);
+            if (match.ClientId(client) != 0) match.Disconnect(client);
+            if (event == EVENTS / 2 && match.Relay().State<NetworkPeerResolver>().TryResolveClient(SERVER_ID))
+                CutFromServer(match.Relay());
+            tap(Random::Integer(0, CLIENTS));
+            match.RunTicks(Random::Integer(1, 40));
+        }
+        match.Wires.Delay = match.Wires.Jitter = match.Wires.Loss = match.Wires.Doubling = 0;
+        match.RunTicks(10);
+        for (int client = 0; client < CLIENTS; ++client)
+            ASSERT_TRUE(match.RunUntil([&] { return isInPlace(client); })) << client << "\n" << match.Errors();
+        for (int client = 0; client < CLIENTS; ++client) tap(client);
+        // A client that has had a long way runs far ahead for some seconds.
+        match.RunTicks(60);
+    }
+    std::set<uint32_t> heard;
+    for (const auto& [pick, source, tick] : taps.Lines) EXPECT_TRUE(heard.insert(pick.LootId).second) << pick.LootId;
+    for (int client = 0; client < CLIENTS; ++client) {
+        const auto last = std::ranges::find_if(taps.Lines.rbegin(), taps.Lines.rend(), [&](const auto& p_line) {
+            return p_line.Value.LootId % 10 == static_cast<uint32_t>(client);
+        });
+        ASSERT_NE(last, taps.Lines.rend());
+        EXPECT_EQ(last->Source, match.ClientId(client));
+        EXPECT_GT(last->Value.LootId / 10, tapCount - CLIENTS);
+    }
 }
 
 TEST(UniqueClientIdGenerator, HandsOutEachIdOnceAndAFreedOneLast) {
