@@ -121,7 +121,7 @@ TEST_F(GuidanceTest, HintsWaitForTheIntroductionPointAndRunOut) {
     EXPECT_FALSE(SettingsStore::HasKey("HintPrefExperience"));
 }
 
-TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffMapAndWheels) {
+TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffMapWheelsAndResult) {
     Episode.Start();
     Episode.Await("the introduction", [&] { return HasIntroduction(); });
     Hold({Engine::EKey::M});
@@ -132,6 +132,10 @@ TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffMapAndWheels) {
     Episode.Await("the wheel without it", [&] { return !HasIntroduction(); });
     Engine::Feed::Release(Engine::EKey::X);
     Episode.Await("the introduction after the wheel", [&] { return HasIntroduction(); });
+    Episode.OnServer().Add<Episodes::EpisodeGameOver>({});
+    Episode.Await("the result without it", [&] { return !HasIntroduction(); });
+    Episode.OnServer().Remove<Episodes::EpisodeGameOver>();
+    Episode.Await("the introduction once more", [&] { return HasIntroduction(); });
     CreateCommand<Episodes::Matchmaking::Inputs::LeaveSession>(Episode.Server(), {TestPlayers::NameOf(0)});
     Episode.Await("the hub", [&] { return !Client().uI.Is<Instructions::FirstInstructionShown>(); });
     EXPECT_FALSE(HasIntroduction());
