@@ -128,7 +128,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     /// A player may always leave the waiting line, even if its deck is no longer complete.
     void Toggle(bool p_isPlay) {
         if (!IsLinked() || !OfLocalPlayer<Id>()) return;
-        if (!p_isPlay && m_presses.HasFriendJustPressed(m_waitingSince)) return;
+        if (m_presses.HasFriendJustPressed(p_isPlay ? m_idleSince : m_waitingSince)) return;
         if (p_isPlay) {
             const GameEntity* deck = Role().game.Find<Indices::CardsDeck>(OfLocalPlayer<Id>()->Value);
             // The deck is empty while the server reads or fills it. Its menu would not help then.
@@ -139,8 +139,8 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
             if (deck->Get<Cards::CardsDeck>().Cards.size() !=
                 Role().config.Unique<Cards::CardsConfigComponent>().DeckSize)
                 return Send<Cards::UI::Inputs::OpenCardsCollectionMenu>();
-            m_presses.Note();
         }
+        m_presses.Note();
         Send<Episodes::Spawning::Inputs::ToggleWantToPlay>();
     }
 
@@ -181,7 +181,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         const bool isWaiting = team && Standing::WantsToPlay(*team);
         m_playButton->SetPlayState(isWaiting);
         m_waiting->SetAlpha(isWaiting ? 1 : 0);
-        if (!isWaiting) m_waitingSince = Engine::GameTime();
+        (isWaiting ? m_idleSince : m_waitingSince) = Engine::GameTime();
         if (!isWaiting) return;
         m_waitingText->SetText(ReasonToWait(*team));
         // A friend who waits beside a team that plays isn't in the team's line.
@@ -234,6 +234,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     GroupOf<In::UI> m_loading;
     double m_inTownSince = 0;
     double m_waitingSince = 0;
+    double m_idleSince = -INFINITY;  ///< since then, the button says "Play"
     Episodes::PlayPresses m_presses;
 };
 

@@ -24,6 +24,7 @@ class PlayNpcView final : public GameView<PlayNpcSettings> {
             if (view && view->IsLinked()) view->Toggle();
         });
         Show(false);
+        m_shownSince = -INFINITY;  // no friend has pressed anything
         OnUpdate();
     }
 
@@ -36,21 +37,21 @@ class PlayNpcView final : public GameView<PlayNpcSettings> {
     }
 
     void Toggle() {
-        if (m_isReady && m_presses.HasFriendJustPressed(m_readySince)) return;
-        if (!m_isReady) m_presses.Note();
+        if (m_presses.HasFriendJustPressed(m_shownSince)) return;
+        m_presses.Note();
         CreateInput<Spawning::Inputs::ToggleWantToPlay>(Role());
     }
 
     void Show(bool p_isReady) {
         m_isReady = p_isReady;
-        if (p_isReady) m_readySince = Engine::GameTime();
+        m_shownSince = Engine::GameTime();
         m_pins.Button.Get()->Replace<PinText>({Translate(p_isReady ? Get().ReadyTerm : Get().NotReadyTerm)});
         m_pins.Button.Get()->Replace<PinGradient>(p_isReady ? Get().ReadyBtnColor : Get().NotReadyBtnColor);
     }
 
     NpcPins m_pins{*this};
     bool m_isReady = false;
-    double m_readySince = 0;
+    double m_shownSince = 0;
     PlayPresses m_presses;
 };
 

@@ -97,6 +97,17 @@ TEST_F(Screens, TheCharacterTakesATeamIntoTheLineAndOut) {
         EXPECT_EQ(Standing::WantsToPlay(*Standing::Team(Client)), waits);
         EXPECT_EQ(Shows("Let's go!"), !waits);
     }
+
+    GameEntity& team = *Game.Server().game.Find<Indices::Id>(IdOf(*Standing::Team(Client)));
+    team.Add<InWaitingLine>({});
+    RunTicks(90);
+    team.Remove<InWaitingLine>();
+    RunTicks(10);
+    for (const bool waits : {false, true}) {
+        Hold({EKey::E});
+        EXPECT_EQ(Standing::WantsToPlay(*Standing::Team(Client)), waits) << "a friend has just pressed the button";
+        RunTicks(40);
+    }
 }
 
 TEST_F(Screens, APlayerInvitesIsAskedToTakeAThirdAndLeaves) {

@@ -46,11 +46,13 @@ inline bool HasMissedStart(const GameEntity& p_player, const GameEntity& p_team)
     return p_team.Is<InExploration>() && !p_player.Is<InExploration>() && !p_player.Has<AI::PlayerBot>();
 }
 
+/// The time after which a player knows what a friend has done.
+inline constexpr uint32_t TICKS_TO_LEARN = 10;
+
 /// True when nobody can want to take the team out of the line yet. Friends often press "Play" together, and the second
 /// one doesn't know that the team waits already.
 inline bool HasJustJoined(const InWaitingLine& p_line, uint32_t p_now) {
-    constexpr uint32_t TO_LEARN = 10;  // ticks
-    return p_now - p_line.StartTick < TO_LEARN;
+    return p_now - p_line.StartTick < TICKS_TO_LEARN;
 }
 
 /// Replaces the users of the session. Its bots stay. While a line waits for seats, this is called in each tick.

@@ -55,14 +55,16 @@ TEST_F(LocalLine, AnyMemberPutsTheWholeTeamInAndTakesItOut) {
     EXPECT_EQ(Session(), Names()) << "only the staff may flush";
 }
 
-TEST_F(LocalLine, FriendsWhoPressPlayTogetherWait) {
+TEST_F(LocalLine, FriendsWhoPressPlayTogetherWaitAndThoseWhoCancelTogetherDoNot) {
     Join(1, 0);
     for (const int ticksBetween : {0, 4}) {
         CreateInput<ToggleWantToPlay>(Players.Match.Client(0));
         Players.Match.RunTicks(ticksBetween);
         Toggle(1);
         EXPECT_TRUE(Players.OnServer(0).Has<InWaitingLine>()) << ticksBetween;
-        Toggle(0);
+        CreateInput<ToggleWantToPlay>(Players.Match.Client(0));
+        Players.Match.RunTicks(ticksBetween);
+        Toggle(1);
         EXPECT_FALSE(Players.OnServer(0).Has<InWaitingLine>()) << ticksBetween;
     }
 }
