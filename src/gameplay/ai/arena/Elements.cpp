@@ -45,11 +45,20 @@ struct ArenaKOElementsDestroyer : DrovSystem {
     void Initialize() { m_cores = Game().GetGroup(AllOf<Core>().NoneOf<Destroyed>()); }
     void Update(GameEntity& p_element) {
         if (TimeHelpers::Now(Role()) - p_element.Get<KnockedOut>().StartTick < KO_DURATION) return;
-        // Both cores may fall in the same tick. One of them stays then, because a match without any would never end.
-        if (!p_element.Is<Core>() || m_cores.size() > 1) p_element.Set<Destroyed>(true);
+        // A match without any core would never end.
+        if (!p_element.Is<Core>() || (m_cores.size() > 1 && !WinsTie(p_element))) p_element.Set<Destroyed>(true);
     }
 
 private:
+    /// Both cores may fall in the same tick. Then the side wins that was drawn to attack first in this match.
+    bool WinsTie(const GameEntity& p_core) const {
+        for (const GameEntity& core : m_cores)
+            if (!core.Has<KnockedOut>() || core.Get<KnockedOut>().StartTick != p_core.Get<KnockedOut>().StartTick)
+                return false;
+        const bool isOfFixers = View(p_core.GetOrDefault<Factions::FactionNameRef>().FactionName) == FACTION_B;
+        return isOfFixers == Game().UniqueEntity<Episodes::Episode>()->Is<FixersAttackFirst>();
+    }
+
     GroupOf<In::Game> m_cores;
 };
 
