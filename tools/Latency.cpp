@@ -63,6 +63,8 @@ Options g_options;  // of the client's process
 std::unique_ptr<AMeasurement> g_measurement;
 
 void DrawNothing() {
+    // A driver that draws with the processor takes new memory of the process for each mesh.
+    glBufferData = [](GLenum, GLsizeiptr, const void*, GLenum) {};
     glClear = [](GLbitfield) {};
     glDrawArrays = [](GLenum, GLint, GLsizei) {};
     glDrawElements = [](GLenum, GLsizei, GLenum, const void*) {};
