@@ -34,13 +34,18 @@ TEST_F(TextTest, NoNameCanLeaveItsEscape) {
         EXPECT_EQ(Plain("<" + EscapeMarkup(name) + "<b>!"), "<" + name + "!");
 }
 
-TEST_F(TextTest, WrapsAtBlanksButNotBeforeAFrenchMark) {
-    const Paragraph text(StyledText::Parse("Allez la tour !\n", true), Font::Named("Lato-Black"), 0);
-    const auto lines = text.Break(text.Break(100).Width - 0.1f);
-    ASSERT_EQ(lines.All.size(), 3u);
-    EXPECT_EQ(lines.All[1].First, 9u);
-    EXPECT_FALSE(lines.SplitsWord);
-    EXPECT_TRUE(text.Break(0).SplitsWord);
+TEST_F(TextTest, WrapsWhereAReaderExpectsIt) {
+    // In French, a blank stands before some marks. An option begins with hyphens.
+    const std::pair<const char*, size_t> secondLines[] = {
+        {"Allez la tour !\n", 9}, {"A well-known\n", 7}, {"Type play --host\n", 10}};
+    for (const auto& [letters, second] : secondLines) {
+        const Paragraph text(StyledText::Parse(letters, true), Font::Named("Lato-Black"), 0);
+        const auto lines = text.Break(text.Break(100).Width - 0.1f);
+        ASSERT_EQ(lines.All.size(), 3u) << letters;
+        EXPECT_EQ(lines.All[1].First, second) << letters;
+        EXPECT_FALSE(lines.SplitsWord) << letters;
+        EXPECT_TRUE(text.Break(0).SplitsWord) << letters;
+    }
 }
 
 TEST_F(TextTest, ShrinksToFitAndTellsWhenThatIsNotEnough) {

@@ -28,10 +28,14 @@ Paragraph::Lines Paragraph::Break(float p_width) const {
     const auto clings = [&](size_t p_glyph) {
         return std::u32string_view(U"!?:;»%").find(letterOf(p_glyph)) != std::u32string_view::npos;
     };
+    // A word such as "--host" begins with hyphens, and nobody could type what a line end has split there.
+    const auto endsPart = [&](size_t p_glyph) {
+        return letterOf(p_glyph) == '-' && p_glyph > 0 && !isBlank(p_glyph - 1) && letterOf(p_glyph - 1) != '-';
+    };
     for (size_t first = 0;;) {
         size_t end = first, chance = first;
         for (float pen = 0; end < Glyphs.size() && (end == first || letterOf(end - 1) != '\n'); ++end) {
-            if (end > first && !isBlank(end) && !clings(end) && (isBlank(end - 1) || letterOf(end - 1) == '-'))
+            if (end > first && !isBlank(end) && !clings(end) && (isBlank(end - 1) || endsPart(end - 1)))
                 chance = end;
             pen += Glyphs[end].Advance;
             if (pen <= p_width + 1e-3f || isBlank(end) || end == first) continue;
