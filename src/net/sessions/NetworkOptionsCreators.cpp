@@ -66,11 +66,12 @@ struct ServerNetworkOptionsCreator : AOptionsCreator {
 struct RelayNetworkOptionsCreator : AOptionsCreator {
     void Execute() {
         if (!Config().HasUnique<NetworkConfigComponent>()) return;
-        if (Setup().Port && !HasEndpoint(false))
-            Request(
-                {false, ProcessHas(ETarget::Server) ? LOCALHOST : Setup().Address, *Setup().Port, EClientType::Relay});
+        const Text server = ProcessHas(ETarget::Server) ? LOCALHOST : Setup().Address;
+        if (!IsEmpty(server) && Setup().Port && !HasEndpoint(false))
+            Request({false, server, *Setup().Port, EClientType::Relay});
         if (Setup().PortRelay && !HasEndpoint(true)) Request({true, "", *Setup().PortRelay, EClientType::Relay});
-        if (!Setup().Port || !Setup().PortRelay) Complain("A relay needs the options --port and --port_relay");
+        if (IsEmpty(server) || !Setup().Port || !Setup().PortRelay)
+            Complain("A relay needs the options --address, --port and --port_relay");
     }
 };
 

@@ -53,6 +53,14 @@ TEST(Endpoints, AClientCallsWhereItsOptionsSay) {
     }
 }
 
+TEST(Endpoints, ARelayWithoutAServerSaysWhatIsMissing) {
+    TestMatch match({Relay});
+    match.Relay().State<NetworkSetup>().RolesOfProcess = Relay;
+    match.RunTicks(200);
+    EXPECT_TRUE(match.Errors().ends_with("A relay needs the options --address, --port and --port_relay\n"));
+    EXPECT_EQ(std::ranges::count(match.Errors(), '\n'), 1);
+}
+
 TEST(Endpoints, AClientWaitsForItsTokenAndItsOnboarding) {
     TestMatch match({Client});
     match.Client().State<NetworkSetup>().WaitsUntilReady = true;
