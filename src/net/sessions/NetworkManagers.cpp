@@ -128,7 +128,9 @@ struct NetworkUpdater : DrovSystem {
         if (manager->IsServer() || manager->IsConnected() || !manager->ConnectionFailed()) return manager->Update();
         const ClientConnectionError& error = *manager->GetClientConnectionError();
         way.Note(*manager, Setup().Now());
-        const std::string text = "Client connection error (" + error.ToString() + ")";
+        std::string text = "Client connection error (" + error.ToString() + ")";
+        if (IsRelay() && !manager->WasConnected() && error.Reason == EDisconnectReason::Timeout)
+            text += ": the server is not there, or its option --relay-hosts doesn't name this machine";
         // A server closes the connection in this way to send a player to another server, before and after each match.
         const bool isFull = error.Reason == EDisconnectReason::ConnectionRejected;
         const bool isSentOn = IsClient() && error.Reason == EDisconnectReason::RemoteConnectionClose;
