@@ -27,18 +27,28 @@ DERIVED_FIELDS(CinematicInputControlAsset, TimelineClip, CinematicInput)
 /// Each clip pauses only once, because the cinematic remembers the last pause from which it was resumed.
 class CinematicInputTrack final : public GameTrack<CinematicInputControlAsset> {
     void Show() override {
-        const CinematicInputControlAsset* clip = Top();
         const GameEntity* cinematic = Cinematics::PresentCinematic(Client().game);
         const uint32_t now = TimeHelpers::Now(Client());
-        if (!clip || !cinematic || std::exchange(m_shownTick, now) == now) return;
-        const uint32_t id = cinematic->Get<Id>().Value;
-        const bool isPlaying = cinematic->Is<Cinematics::CinematicPlaying>();
-        const auto* resumed = cinematic->TryGet<Cinematics::CinematicResumed>();
-        const bool isOver = resumed && resumed->PauseId == IndexOf(*clip);
-        if (clip->CinematicInput == ECinematicInputType::Pause && isPlaying && !isOver)
-            CreateInput<CinematicPause>(Client(), {id, now, IndexOf(*clip)});
-        if (clip->CinematicInput == ECinematicInputType::Play && !isPlaying)
-            CreateInput<CinematicResume>(Client(), {id});
+        if (!cinematic || std::exchange(m_shownTick, now) == now) return;
+        if (cinematic->Is<Cinematics::CinematicPlaying>()) return PauseIfDue(*cinematic, now);
+        if (const auto* clip = Top(); clip && clip->CinematicInput == ECinematicInputType::Play)
+            CreateInput<CinematicResume>(Client(), {cinematic->Get<Id>().Value});
+    }
+
+    /// If the client was away during the clip, or stood still, the cinematic goes back to it. Otherwise a new player
+    /// would be praised for a name that nobody has asked for.
+    void PauseIfDue(const GameEntity& p_cinematic, uint32_t p_now) const {
+        const auto* timer = p_cinematic.TryGet<Times::Timer>();
+        if (!timer) return;
+        const float elapsed = TimeHelpers::GetElapsed(*timer, Client()).Seconds();
+        const auto* resumed = p_cinematic.TryGet<Cinematics::CinematicResumed>();
+        for (const CinematicInputControlAsset& clip : Clips()) {
+            const bool isOver = resumed && IndexOf(clip) <= resumed->PauseId;
+            if (clip.CinematicInput != ECinematicInputType::Pause || isOver || elapsed < clip.Start) continue;
+            const auto late = Times::Duration::FromSeconds(std::max(elapsed - clip.Start - clip.Seconds / 2, 0.f));
+            return CreateInput<CinematicPause>(Client(),
+                                               {p_cinematic.Get<Id>().Value, p_now - late.Ticks, IndexOf(clip)});
+        }
     }
 
     uint32_t m_shownTick = 0;

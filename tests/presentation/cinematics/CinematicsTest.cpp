@@ -263,6 +263,20 @@ TEST_F(CinematicsTest, APlayerWhoComesBackInThePauseOfTheOpeningIsAskedForTheNam
     EXPECT_EQ(Online.Match().Errors(), "");
 }
 
+TEST_F(CinematicsTest, AClientThatMissesThePauseOfTheOpeningGoesBackToIt) {
+    ASSERT_NO_FATAL_FAILURE(Arrive(false));
+    WAIT(Online, Plays("OpeningCinematic"));
+    WAIT(Online, Watched()->Has<Times::Timer>());
+    // The cinematic has gone on as if the client had been away for so long.
+    Watched()->Change<CinematicStartTime>([](auto& p_start) { p_start.Tick -= 16 * 30; });
+    Times::RemoveTimer(*Watched());
+    WAIT(Online, Shows("Choose your name"));
+    RunTicks(30);
+    Type("Rosa");
+    WAIT(Online, FindTouchable("Count me in!").has_value());
+    EXPECT_FALSE(Shows("Choose your name"));
+}
+
 TEST_F(CinematicsTest, TheOpeningOutlastsLostConnections) {
     const auto hangUp = [&](bool p_isAwayForLong) {
         const uint32_t id = IdOf(*Player());
