@@ -6,6 +6,7 @@
 #include "core/views/Listed.h"
 #include "data/avatars/Animation.h"
 #include "data/body/Players.h"
+#include "data/ui/Hud.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
 #include "gameplay/common/NotificationsUtil.h"
@@ -77,6 +78,7 @@ FIELDS(WheelSettings, FadeAnimDuration, OpenSound, ChooseSound, Advice, TapNotif
 constexpr float LONGEST_TAP = 0.3f;  // seconds
 
 class AWheelView : public UIView<WheelSettings, Displayable> {
+    virtual Drovix::UI::EHudElement Button() const = 0;
     /// Returns false when the wheel is empty.
     virtual bool Draw() = 0;
     virtual void Send(RadialMenuElementView& p_chosen) = 0;
@@ -108,6 +110,14 @@ class AWheelView : public UIView<WheelSettings, Displayable> {
         Audio::AudioManager::Play(Get().OpenSound);
     }
 
+    /// A wheel goes with its button. Otherwise it would lie on the news that the player is knocked out, and on the
+    /// scene after a match.
+    void OnUpdate() final {
+        if (!IsLinked() || !Drovix::UI::IsDisplayed(&Entity())) return;
+        const UIEntity* button = Role().uI.Find<Indices::HudElement>(Button());
+        if (button && !Drovix::UI::IsDisplayed(button)) SendHide();
+    }
+
     void TellToHold() const {
         NotificationsUtil::CreateNotification(Role().uI, Drovix::UI::TextForControlsInUse(Get().TapNotification));
     }
@@ -129,6 +139,7 @@ class AWheelView : public UIView<WheelSettings, Displayable> {
 class CommunemotesOverlayView final : public AWheelView {
     using Element = Drovix::UI::CommunemoteRadialMenuElementView;
 
+    Drovix::UI::EHudElement Button() const override { return Drovix::UI::EHudElement::Communemotes; }
     bool Draw() override {
         const std::span<const Communemote> phrases = Phrases();
         for (size_t i = 0; auto* element : Owner().FindAllBelow<Element>()) {
@@ -153,6 +164,7 @@ class CommunemotesOverlayView final : public AWheelView {
 class EmotesOverlayView final : public AWheelView {
     using Element = Drovix::UI::EmoteRadialMenuElementView;
 
+    Drovix::UI::EHudElement Button() const override { return Drovix::UI::EHudElement::Emotes; }
     bool Draw() override {
         const auto* config = Role().config.TryUnique<EmotesConfigComponent>();
         if (!config) {

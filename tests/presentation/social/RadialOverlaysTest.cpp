@@ -1,5 +1,7 @@
 #include "data/avatars/Animation.h"
 #include "data/ui/Communication.h"
+#include "data/ui/Elements.h"
+#include "data/ui/Hud.h"
 #include "tests/TestEpisode.h"
 #include "tests/presentation/body/TestDesk.h"
 
@@ -39,6 +41,17 @@ TEST_F(Wheels, APlayerWhoTapsTheButtonIsToldToHoldIt) {
     Engine::Feed::Release(EKey::G);
     RunTicks(5);
     EXPECT_TRUE(Shows("Hold the key, then move the mouse to choose"));
+}
+
+TEST_F(Wheels, OneGoesWithItsButton) {
+    Engine::Feed::Press(EKey::G);
+    RunTicks(5);
+    ASSERT_TRUE(Shows("Move the mouse to choose, then let go"));
+    UIEntity& scene = Match.Client().uI.CreateEntity();
+    scene.Add<Drovix::UI::HudMaskModifier>({.ForceHide = Drovix::UI::EHudMask::Emotes});
+    scene.Add<Drovix::UI::Displayable>({true});
+    RunTicks(15);
+    EXPECT_FALSE(Shows("Move the mouse to choose, then let go"));
 }
 
 TEST_F(Wheels, ASlotWithoutAnEmoteChoosesNothing) {
