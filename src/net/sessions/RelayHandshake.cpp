@@ -75,19 +75,16 @@ struct RelayClientIdRangeHandler : CommandHandler<RelayClientIdRange> {
     }
 };
 
-static std::string WhyWithoutIds(int p_clients) {
-    return p_clients == 0 ? "it was started with --max-clients=0"
-                          : Format("the server has no %d client ids left for it. Start it with a smaller --max-clients",
-                                   p_clients);
-}
-
 struct RelayClientIdAllocateHandler : CommandHandler<RelayClientIdAllocate> {
     void Handle(const RelayClientIdAllocate& p_range, const Command&) override {
         NetworkEntity* self = Network().UniqueEntity<MyClientId>();
         if (!self || self->Has<RelayClientIdAllocate>()) return;
         JDebug::Log(Format("Range received start : %d to : %d", p_range.Start, p_range.Last));
         if (p_range.Start == 0)
-            JDebug::LogError("This relay can't take players: " + WhyWithoutIds(CLIOptions::MaxClientsRelay()));
+            JDebug::LogError(
+                Format("This relay can't take players: the server has no %d client ids left for it. Start "
+                       "it with a smaller --max-clients",
+                       CLIOptions::MaxClientsRelay()));
         Role().State<UniqueClientIdGenerator>().SetIdRange({p_range.Start, p_range.Last});
         self->Add<RelayClientIdAllocate>(p_range);
     }
