@@ -256,10 +256,14 @@ private:
     }
 };
 
+/// The team may have ended, or the guest's match may have begun. The question would appear after the match's opening,
+/// and a "yes" would do nothing.
 struct LostInvitationRemover : DrovSystem {
     static constexpr auto Whom = AllOf<PlayerInvitation>();
     void Update(GameEntity& p_invitation) {
-        if (!Game().Find<Indices::Id>(p_invitation.Get<PlayerInvitation>().TeamId)) p_invitation.Set<Destroyed>(true);
+        const auto [teamId, guestId] = p_invitation.Get<PlayerInvitation>();
+        const GameEntity *team = Game().Find<Indices::Id>(teamId), *guest = Game().Find<Indices::Id>(guestId);
+        if (!team || (guest && WouldLeaveMatch(*guest, *team))) p_invitation.Set<Destroyed>(true);
     }
 };
 
@@ -306,7 +310,7 @@ struct FriendsReuniter : DrovSystem {
 
     void Initialize() { m_back = Game().GetGroup(Whom); }
     void Update(GameEntity& p_player) {
-        if (!m_back.Contains(p_player)) return;  // has met a friend a moment ago
+        if (!m_back.Contains(p_player)) return;  // was invited a moment ago
         // This server doesn't see the end of a match on another one.
         const GameEntity* lastTeam = Game().Find<Indices::Team>(View(p_player.Get<LastTeam>().Name));
         if (lastTeam && lastTeam != TeamOf(Game(), p_player) && !lastTeam->Is<Episodes::InExploration>())
@@ -317,6 +321,7 @@ struct FriendsReuniter : DrovSystem {
         GameEntity* found = nullptr;
         for (GameEntity& mate : m_back) {
             if (&mate == &p_player || mate.Get<LastTeam>().Name != p_player.Get<LastTeam>().Name) continue;
+            if (AreOpposed(mate, p_player)) continue;  // has changed sides since the match
             if (!found || std::pair(isApart(mate), RankOf(mate)) > std::pair(isApart(*found), RankOf(*found)))
                 found = &mate;
         }
@@ -330,10 +335,7 @@ struct FriendsReuniter : DrovSystem {
             return;
         }
         const bool isHost = RankOf(p_player) > RankOf(*found);
-        GameEntity& guest = isHost ? *found : p_player;
-        Reunite(isHost ? p_player : *found, guest);
-        // Otherwise, a guest who leaves the team later would come back at once.
-        guest.Remove<LastTeam>();
+        Reunite(isHost ? p_player : *found, isHost ? *found : p_player);
     }
 
 private:
@@ -347,13 +349,14 @@ private:
         const GameEntity* team = TeamOf(Game(), p_player);
         return team && team->Has<Episodes::InWaitingLine>();
     }
-    void Reunite(const GameEntity& p_host, const GameEntity& p_guest) {
+    /// The guest still remembers the last team then: the host may leave before the next friend comes back.
+    void Reunite(const GameEntity& p_host, GameEntity& p_guest) {
         const uint32_t team = p_host.Get<TeamRef>().TeamId;
         if (team == p_guest.Get<TeamRef>().TeamId || !IsAlone(Game(), p_guest)) return;
-        if (IsWaiting(p_host) || IsWaiting(p_guest))
-            CreateCommand<InvitePlayer>(Role(), {p_guest.Get<UserRef>().UserID}, p_host.Get<Id>().Value);
-        else
-            CreateCommand<JoinTeam>(Role(), {.TeamId = team, .IsReunion = true}, p_guest.Get<Id>().Value);
+        if (!IsWaiting(p_host) && !IsWaiting(p_guest))
+            return (void)CreateCommand<JoinTeam>(Role(), {.TeamId = team, .IsReunion = true}, p_guest.Get<Id>().Value);
+        CreateCommand<InvitePlayer>(Role(), {p_guest.Get<UserRef>().UserID}, p_host.Get<Id>().Value);
+        p_guest.Remove<LastTeam>();  // the answer may be no
     }
 
     GroupOf<In::Game> m_back;
@@ -408,6 +411,8 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         }
         // Two players who have invited each other may accept in the same tick, and would only change places.
         if (Game().Find<Indices::PlayersByTeam>(p_join.TeamId).empty()) return;
+        // A player who leaves friends for others doesn't want to be brought back to them.
+        if (!p_join.IsReunion && !IsAlone(Game(), joiner)) joiner.TryRemove<LastTeam>();
         joiner.Replace<TeamRef>({p_join.TeamId});
         joiner.Replace<TeamNameRef>({team->Get<Team>().Name});
         // Friends who have met in a match want to find each other again after it.

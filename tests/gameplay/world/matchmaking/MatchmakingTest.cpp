@@ -222,6 +222,34 @@ TEST_F(LocalLine, FriendsWhoLeaveTheMatchTogetherStayATeam) {
         << "all have left in one tick";
 }
 
+TEST_F(LocalLine, TwoFriendsFindEachOtherAfterTheMatchThoughTheThirdHasGone) {
+    const auto changeSides = [&] { SetFaction(Server, "user0", "occult"); };
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"changes sides", changeSides},
+        {"leaves the team", [&] { CreateInput<Teams::Inputs::LeaveTeam>(Players.Match.Client(0)); }},
+        {"closes the window", [&] { Players.Match.Disconnect(0); }}};
+    for (const bool isEarly : {true, false}) {
+        for (const auto& [way, go] : ways) {
+            Players.Match.LogIn(0, "user0");
+            SetFaction(Server, "user0", "fixers");
+            Players.Match.RunTicks(10);
+            for (const int guest : {1, 2}) Join(guest, 0);
+            StartEpisode(Players.Match);
+            SetSessionUsers(Server.game, {"user0", "user1", "user2"});
+            Players.Match.RunTicks(10);
+            for (const char* user : {"user0", "user1", "user2"}) {
+                CreateCommand<Inputs::LeaveSession>(Server, {user});
+                Players.Match.RunTicks(10);
+                if (user == std::string(isEarly ? "user0" : "user1")) go();
+                Players.Match.RunTicks(10);
+            }
+            EXPECT_EQ(Players.OnServer(1).Get<Teams::TeamRef>().TeamId,
+                      Players.OnServer(2).Get<Teams::TeamRef>().TeamId)
+                << way << ", early: " << isEarly;
+        }
+    }
+}
+
 TEST_F(LocalLine, FriendsWhoBecomeATeamInTheMatchAreOneAfterItToo) {
     StartEpisode(Players.Match);
     SetSessionUsers(Server.game, {"user0", "user1"});
