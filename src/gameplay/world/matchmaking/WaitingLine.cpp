@@ -72,6 +72,36 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
     }
 };
 
+/// The users who were in the line when this server started, and whose teams have not come back yet.
+struct LineBeforeStart {
+    std::vector<Text> Users;
+};
+
+/// After a crash, the teams that have begun to wait since the last backup don't know it. The backend still does.
+struct WaitRestorer : DrovSystem {
+    void Execute() {
+        std::vector<Text>& users = Role().State<LineBeforeStart>().Users;
+        if (users.empty() || Worlds::Sharing::IsAwaited(Role())) return;
+        constexpr int TICKS_TO_RETURN = 300;  // later, they are on another server or gone
+        const bool isLate = ++m_ticks > TICKS_TO_RETURN;
+        std::erase_if(users, [&](const Text& p_user) { return Restore(View(p_user)) || isLate; });
+    }
+
+private:
+    /// False while the user has no team here.
+    bool Restore(std::string_view p_user) const {
+        const GameEntity* player = Game().Find<Indices::PlayerByUser>(p_user);
+        GameEntity* team =
+            player && player->Is<Networking::Snapshots::Authority>() ? Teams::TeamOf(Game(), *player) : nullptr;
+        if (!team || !team->Has<TeamPlayers>()) return false;
+        if (!team->Has<InWaitingLine>() && !team->Is<InExploration>())
+            team->Add<InWaitingLine>({TimeHelpers::Now(Role())});
+        return true;
+    }
+
+    int m_ticks = 0;
+};
+
 /// If a call fails, the next update finds the same difference, and tries again.
 struct WaitingLineUpdater : DrovSystem {
     void Initialize() {
@@ -121,8 +151,10 @@ private:
         for (const GameEntity& team : m_playingTeams)
             for (const GameEntity& player : Game().Find<Indices::PlayersByTeam>(team.Get<Id>().Value))
                 if (player.Has<UserRef>() && HasMissedStart(player, team)) compare(player.Get<UserRef>().UserID);
+        const std::vector<Text>& awaited = Role().State<LineBeforeStart>().Users;
         for (const Text& user : p_line)
-            if (!waiting.contains(View(user)) && !IsOfAnotherServer(View(user)) && !IsAmong(user, playing))
+            if (!waiting.contains(View(user)) && !IsOfAnotherServer(View(user)) && !IsAmong(user, playing) &&
+                !IsAmong(user, awaited))
                 difference.ToRemove.emplace_back(View(user));
         return difference;
     }
@@ -170,13 +202,17 @@ private:
     }
 
     void StateReceived(const Api::WaitingLineStatus& p_line) override {
-        Game().ReplaceUnique<WaitingLine>({{p_line.UserIds.begin(), p_line.UserIds.end()}});
+        WaitingLine line{{p_line.UserIds.begin(), p_line.UserIds.end()}};
+        if (!std::exchange(m_hasStarted, true)) Role().State<LineBeforeStart>().Users = line.UserIds;
+        Game().ReplaceUnique(std::move(line));
     }
     void DataReceived(const Api::WaitingLineEvent& p_event) override {
         WaitingLine line;
         for (const Api::UserID& player : p_event.WaitingLine.Players) line.UserIds.push_back(player.UserId);
         Game().ReplaceUnique(std::move(line));
     }
+
+    bool m_hasStarted = false;
 };
 
 /// A player is shown as waiting only when the line contains the user. Friends who wait beside a team that plays are
@@ -210,6 +246,7 @@ private:
 SCHEDULED(Episodes::Matchmaking::TeamInExplorationInWaitingLineRemover)
 SCHEDULED(Episodes::Matchmaking::ClosedHourInWaitingLineRemover)
 SCHEDULED(Episodes::Matchmaking::ToggleWantToPlayHandler)
+SCHEDULED(Episodes::Matchmaking::WaitRestorer)
 SCHEDULED(Episodes::Matchmaking::WaitingLineUpdater)
 SCHEDULED(Episodes::Matchmaking::WaitingLineListener)
 SCHEDULED(Episodes::Matchmaking::PlayerInWaitingLineUpdater)

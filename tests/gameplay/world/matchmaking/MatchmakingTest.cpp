@@ -579,6 +579,22 @@ TEST_F(OnlineLine, AMatchFromABackupEndsWhenAnotherSessionHasBegun) {
     WAIT(Online, HasArrived(ann));
 }
 
+TEST_F(OnlineLine, ATeamStillWaitsAfterACrashOfItsServer) {
+    Toggle(Arrive("Ann"));
+    WAIT(Online, Online.Stored("SELECT user FROM waiting") != "");
+    WAIT(Online, Online.Stored("SELECT key FROM shared_state WHERE category = 2") != "");
+    Online.AddServer("second");
+    Online.StopServer(0);
+    Server = &Online.AddServer("main");
+    const auto isTeamWaiting = [&] {
+        const GameEntity* ann = Find("Ann");
+        const GameEntity* team = ann ? Teams::TeamOf(Server->game, *ann) : nullptr;
+        return team && team->Has<InWaitingLine>();
+    };
+    WAIT(Online, isTeamWaiting());
+    EXPECT_NE(Online.Stored("SELECT user FROM waiting"), "") << "the old place";
+}
+
 TEST_F(OnlineLine, ARestartedServerKeepsThePlayersOfItsSession) {
     ASSERT_TRUE(SendIntoMatch(Online, Arrive("Ann"))) << Online.EndOfLog();
     WAIT(Online, Online.Stored("SELECT key FROM shared_state WHERE category = 2") != "");
