@@ -2,9 +2,11 @@
 
 #include <sys/socket.h>
 
+#include <algorithm>
 #include <array>
 #include <chrono>
-#include <set>
+#include <map>
+#include <ranges>
 #include <sstream>
 #include <system_error>
 #include <utility>
@@ -52,6 +54,45 @@ bool HasReachedOther(const Socket& p_socket) {
 std::string Describe(const UdpPeer& p_peer) {
     return "PeerId:" + std::to_string(p_peer.Id()) + ", EndPoint:" + ToString(p_peer.Remote());
 }
+
+/// The other machines from which relays may connect. When a relay calls from an unknown address, the names are looked
+/// up again: a machine that has just started may not reach its name servers yet, and a relay's machine may have moved.
+class RelayHosts {
+public:
+    explicit RelayHosts(std::string p_names) : m_names(std::move(p_names)) { LookUp(); }
+
+    bool Have(uint32_t p_address) {
+        if (m_lookup.valid() && m_lookup.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
+            for (const auto& [name, address] : m_lookup.get()) m_addresses[name] = address;
+        const bool isKnown = std::ranges::count(std::views::values(m_addresses), p_address) > 0;
+        if (!isKnown && !m_lookup.valid() && Engine::SecondsSinceStart() >= m_nextLookup) LookUp();
+        return isKnown;
+    }
+
+private:
+    using Addresses = std::map<std::string, uint32_t>;
+
+    void LookUp() {
+        constexpr double PAUSE_SECONDS = 10;
+        if (m_names.empty()) return;
+        m_nextLookup = Engine::SecondsSinceStart() + PAUSE_SECONDS;
+        m_lookup = Engine::StartDetached([names = std::istringstream(m_names)]() mutable {
+            Addresses found;
+            for (std::string name; std::getline(names >> std::ws, name, ',');) {
+                if (const auto endpoint = Resolve(name, 0))
+                    found[name] = AddressOf(*endpoint);
+                else
+                    JDebug::LogError("No IPv4 address for the relay \"" + name + "\": it cannot connect");
+            }
+            return found;
+        });
+    }
+
+    const std::string m_names;  ///< separated by commas
+    Addresses m_addresses;      ///< by name
+    std::future<Addresses> m_lookup;
+    double m_nextLookup = 0;
+};
 
 }
 
@@ -198,20 +239,12 @@ void UdpNetworkProvider::Stop() {
 }
 
 UdpHost::Admission UdpNetworkProvider::MakeAdmission() const {
-    // Players of the TCP bridge come from this machine too, but from other addresses.
-    std::set<uint32_t> relays = {LOOPBACK};
-    std::istringstream hosts(m_relayHosts.value_or(""));
-    for (std::string host; std::getline(hosts >> std::ws, host, ',');) {
-        if (const auto endpoint = Resolve(host, 0)) {
-            relays.insert(AddressOf(*endpoint));
-        } else {
-            JDebug::LogError("No IPv4 address for the relay \"" + host + "\": it cannot connect");
-        }
-    }
-    return [relays = std::move(relays)](EClientType p_type, const Endpoint& p_from) {
-        if (p_type == EClientType::Relay) return relays.contains(AddressOf(p_from));
-        return IsPlayer(p_type);
-    };
+    return
+        [hosts = std::make_shared<RelayHosts>(m_relayHosts.value_or(""))](EClientType p_type, const Endpoint& p_from) {
+            // Players of the TCP bridge come from this machine too, but from other addresses.
+            if (p_type == EClientType::Relay) return AddressOf(p_from) == LOOPBACK || hosts->Have(AddressOf(p_from));
+            return IsPlayer(p_type);
+        };
 }
 
 UdpHost::Receiver UdpNetworkProvider::MakeReceiver() const {
