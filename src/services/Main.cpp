@@ -150,6 +150,14 @@ void GiveLifeSign(Store& p_store) {
     Engine::GiveLifeSign();
 }
 
+/// For `tools/hosting/state`. On a full disk the services go on, but nobody can sign in, buy or get anything.
+std::string StateOf(const CommandLine& p_line, int p_port) {
+    constexpr uintmax_t LEAST_BYTES = 1 << 20;
+    std::error_code error;
+    const bool isFull = std::filesystem::space(p_line.Data, error).available < LEAST_BYTES;
+    return isFull ? "THE DISK IS FULL, so nobody can sign in" : "Listening on port " + std::to_string(p_port);
+}
+
 void ServeUntilSignal(const CommandLine& p_line) {
     AllowManyConnections();
     LimitLogOfLibraries();
@@ -169,11 +177,12 @@ void ServeUntilSignal(const CommandLine& p_line) {
     // ./play waits for this line.
     Engine::WriteLog(Engine::ELogLevel::Information,
                      "Listening on port " + std::to_string(host.Port()) + ", data in " + p_line.Data.string());
-    Engine::TellServiceManager("READY=1\nSTATUS=Listening on port " + std::to_string(host.Port()));
+    Engine::TellServiceManager("READY=1");
     CertificateWatch certificate(p_line.Host.Certificate, p_line.Host.Key);
     const timespec pause{30, 0};
     do {
         GiveLifeSign(store);
+        Engine::TellServiceManager("STATUS=" + StateOf(p_line, host.Port()));
         malloc_trim(0);  // after a flood, the C library would keep all the memory for a next one
         if (!p_line.Host.Certificate.empty()) certificate.Look(std::time(nullptr));
     } while (sigtimedwait(&signals, nullptr, &pause) < 0);
