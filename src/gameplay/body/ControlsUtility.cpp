@@ -53,16 +53,19 @@ static bool AreSound(std::initializer_list<float> p_values) {
 
 static Times::Duration LimitedSmoothing(Times::Duration p_wanted) { return {std::clamp(p_wanted.Ticks, 1, 60)}; }
 
-const MovedByJoystick* SettingsOfTemplate(const GameEntity& p_player) {
+template <class T>
+const T* SettingsOfTemplate(const GameEntity& p_player) {
     const auto* found = p_player.TryGet<Templates::EntityTemplatePrefab>();
     if (!found || !found->Prefab) return nullptr;
     for (const AnyComponent& component : found->Prefab->Components())
-        if (component.Is<MovedByJoystick>()) return &component.As<MovedByJoystick>();
+        if (component.Is<T>()) return &component.As<T>();
     return nullptr;
 }
+template const MovedByJoystick* SettingsOfTemplate(const GameEntity&);
+template const MovedBySwipe* SettingsOfTemplate(const GameEntity&);
 
 std::optional<MovedByJoystick> Allowed(const GameEntity& p_player, MovedByJoystick p_wanted) {
-    const MovedByJoystick* own = SettingsOfTemplate(p_player);
+    const auto* own = SettingsOfTemplate<MovedByJoystick>(p_player);
     if (!own || !AreSound({p_wanted.ForwardSpeed, p_wanted.BackwardSpeed, p_wanted.SideSpeed})) return std::nullopt;
     p_wanted.ForwardSpeed = std::min(p_wanted.ForwardSpeed, own->ForwardSpeed);
     p_wanted.BackwardSpeed = std::min(p_wanted.BackwardSpeed, own->BackwardSpeed);

@@ -28,7 +28,8 @@ std::optional<SwipeRotations> TryGetSwipeRotations(const GameEntity& p_player, V
 std::optional<MovedByJoystick> Allowed(const GameEntity& p_player, MovedByJoystick p_wanted);
 std::optional<MovedBySwipe> Allowed(MovedBySwipe p_wanted);
 
-/// The settings of the player's template, or null while it is loading.
-const MovedByJoystick* SettingsOfTemplate(const GameEntity& p_player);
+/// The `MovedByJoystick` or the `MovedBySwipe` of the player's template, or null while it is loading.
+template <class T>
+const T* SettingsOfTemplate(const GameEntity& p_player);
 
 }

@@ -20,6 +20,8 @@
 namespace Drovix::Controls {
 
 using enum ESetting;
+using ControlsUtility::Allowed;
+using ControlsUtility::SettingsOfTemplate;
 using Modifiers::ModifierHelpers::GetUnmodified;
 
 static std::string KeyOf(size_t p_setting) { return "Controls." + std::string(NameOf(ESetting(p_setting))); }
@@ -63,7 +65,9 @@ MovedBySwipe ControlSettings::Applied(MovedBySwipe p_settings) const {
 }
 
 /// The server gives each player the settings of the template, also a player who was away for long. This system asks the
-/// server for the player's own settings, so that server and prediction use the same values.
+/// server for the player's own settings, so that server and prediction use the same values. All other settings come
+/// from the template, and not from the present ones: the server may have changed these by a card that this client has
+/// not loaded yet. It would take them for the player's wish, and change them again, until the player stands still.
 struct ControlSettingsApplier : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, MovedByJoystick, MovedBySwipe>();
     static constexpr uint32_t PATIENCE = 30;  // ticks until it asks again
@@ -71,10 +75,16 @@ struct ControlSettingsApplier : DrovSystem {
     void Update(GameEntity& p_player) {
         auto& settings = Role().State<ControlSettings>();
         settings.SaveAtRest();
+        const auto* usualStick = SettingsOfTemplate<MovedByJoystick>(p_player);
+        const auto* usualSwipe = SettingsOfTemplate<MovedBySwipe>(p_player);
+        if (!usualStick || !usualSwipe) return;
         const auto stick = GetUnmodified<MovedByJoystick>(Role(), p_player);
-        Ask(m_stick, *stick, ControlsUtility::Allowed(p_player, settings.Applied(*stick)));
+        MovedByJoystick wanted = settings.Applied(*usualStick);
+        wanted.InvertForward = stick->InvertForward;  // as the instant camera needs it
+        wanted.InvertSide = stick->InvertSide;
+        Ask(m_stick, *stick, Allowed(p_player, settings.Applied(*stick)), Allowed(p_player, std::move(wanted)));
         const auto swipe = GetUnmodified<MovedBySwipe>(Role(), p_player);
-        Ask(m_swipe, *swipe, ControlsUtility::Allowed(settings.Applied(*swipe)));
+        Ask(m_swipe, *swipe, Allowed(settings.Applied(*swipe)), Allowed(settings.Applied(*usualSwipe)));
     }
 
 private:
@@ -84,9 +94,11 @@ private:
         uint32_t Tick = 0;
     };
 
+    /// p_fitting is like p_present, but has the player's own settings.
     template <class T>
-    void Ask(std::optional<Request<T>>& p_last, const T& p_present, const std::optional<T>& p_wanted) {
-        if (!p_wanted || AreEqual(p_present, *p_wanted)) return;
+    void Ask(std::optional<Request<T>>& p_last, const T& p_present, const std::optional<T>& p_fitting,
+             const std::optional<T>& p_wanted) {
+        if (!p_fitting || !p_wanted || AreEqual(p_present, *p_fitting)) return;
         const uint32_t now = TimeHelpers::Now(Role());
         if (p_last && now - p_last->Tick < PATIENCE && AreEqual(p_last->Wanted, *p_wanted)) return;
         p_last = {*p_wanted, now};

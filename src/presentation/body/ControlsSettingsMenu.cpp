@@ -79,7 +79,7 @@ class ControlsSettingsView final : public ViewOf<GameEntity> {
     void Fill() {
         const auto stick = GetUnmodified<MovedByJoystick>(Role(), Entity());
         const auto swipe = GetUnmodified<MovedBySwipe>(Role(), Entity());
-        if (const MovedByJoystick* fastest = ControlsUtility::SettingsOfTemplate(Entity())) {
+        if (const auto* fastest = ControlsUtility::SettingsOfTemplate<MovedByJoystick>(Entity())) {
             Limit(ForwardSpeed, fastest->ForwardSpeed);
             Limit(BackwardSpeed, fastest->BackwardSpeed);
             Limit(SideSpeed, fastest->SideSpeed);

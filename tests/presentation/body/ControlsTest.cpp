@@ -4,8 +4,10 @@
 
 #include "data/avatars/Animation.h"
 #include "data/body/CameraConfigs.h"
+#include "data/meta/CardEffects.h"
 #include "data/ui/Menus.h"
 #include "engine/ui/controls/Slider.h"
+#include "presentation/body/ControlSettings.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "tests/presentation/body/TestDesk.h"
 
@@ -179,6 +181,32 @@ TEST_F(ControlsTest, ASliderMovedWhileCrouchingKeepsTheOtherSettings) {
         EXPECT_EQ(player->Get<MovedBySwipe>().RotationSpeeds, Vector2(300, 180));
         EXPECT_EQ(player->Get<MovedByJoystick>().ForwardSpeed, 5);
         EXPECT_EQ(player->Get<MovedByJoystick>().SideSpeed, 4.2f);
+    }
+}
+
+TEST_F(ControlsTest, SpeedsThatOnlyTheServerHasChangedComeBack) {
+    using namespace Cards::Effects;
+    using enum Modifiers::EModifierOperation;
+    Client.State<ControlSettings>().Set(ESetting::XRotationSpeed, 300);
+    const uint32_t player = IdOf(OnServer());
+    // After a restart, the server has the modifiers of cards earlier than the client.
+    const auto modify = [&](auto p_effect) {
+        ModifiersEntity& modifier = Match.Server().modifiers.CreateEntity();
+        modifier.Add<Modifiers::Modifier>({Modifiers::EModifierOrigin::Cards, player, player});
+        modifier.Add(p_effect);
+    };
+    modify(MoveSpeedModifier{Multiply, 0.5f, EMoveDirection::Forward});
+    modify(MoveSpeedModifier{Multiply, 2, EMoveDirection::Sideways});
+    modify(RotationSpeedModifier{Multiply, 0.5f});
+    Match.RunTicks(90);
+    EXPECT_EQ(OnServer().Get<MovedByJoystick>().ForwardSpeed, 2.5f);
+    for (ModifiersEntity& modifier : Match.Server().modifiers.GetGroup(AllOf<Modifiers::Modifier>()))
+        modifier.Set<Destroyed>(true);
+    Match.RunTicks(15);
+    for (const GameEntity* one : {&OnServer(), &OnClient()}) {
+        EXPECT_EQ(one->Get<MovedByJoystick>().ForwardSpeed, 5);
+        EXPECT_EQ(one->Get<MovedByJoystick>().SideSpeed, 4.2f);
+        EXPECT_EQ(one->Get<MovedBySwipe>().RotationSpeeds, Vector2(300, 180));
     }
 }
 
