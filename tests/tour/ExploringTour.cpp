@@ -38,6 +38,12 @@ protected:
         ASSERT_TRUE(Until([&] { return Shows("Mill Road"); }));
         RunTicks(10);
         Stop("landmark-discovered");
+        ASSERT_TRUE(Shows("Rich"));
+        Engine::Feed::Press(EKey::X);
+        ASSERT_TRUE(Until([&] { return Shows("Attack!"); }));
+        RunTicks(3);
+        EXPECT_FALSE(Shows("Rich")) << "the wheel would lie on it";
+        Engine::Feed::Release(EKey::X);
     }
 
     void SeeTheSights() {

@@ -15,6 +15,7 @@
 #include "presentation/combat/CombatViews.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/elements/UISpawner.h"
+#include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
@@ -41,7 +42,7 @@ struct PoIOverlayVisibilityUpdater : DrovSystem {
             overlay.ReplaceIfDifferent<GameEntityRef>({range->PoIId});
         else
             overlay.TryRemove<GameEntityRef>();
-        Drovix::UI::SetDisplayed(overlay, range);
+        Drovix::UI::SetDisplayed(overlay, range && !Drovix::UI::IsScreenCovered(UI()));
     }
 };
 

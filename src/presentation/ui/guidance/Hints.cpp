@@ -31,9 +31,10 @@ std::string TextForControlsInUse(const LocalizedString& p_term) {
     return Localization::LocalizedTextProvider::WithTerm(TermForControlsInUse(p_term)).GetText();
 }
 
-bool IsWheelOpen(UIContext& p_ui) {
+bool IsScreenCovered(UIContext& p_ui) {
     using namespace Communication::UI;
-    return IsDisplayed(p_ui.UniqueEntity<CommunemotesOverlay>()) || IsDisplayed(p_ui.UniqueEntity<EmotesOverlay>());
+    return IsMenuOpen(p_ui) || IsDisplayed(p_ui.UniqueEntity<CommunemotesOverlay>()) ||
+           IsDisplayed(p_ui.UniqueEntity<EmotesOverlay>());
 }
 
 }
@@ -226,8 +227,8 @@ struct HintsOverlayVisibilityUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<HintsOverlay, Displayable>();
     bool IsReady() { return Game().Is<LocalPlayer>(); }
     void Update(UIEntity& p_overlay) {
-        const bool isCovered = IsMenuOpen(UI()) || LocalPlayerOf(Game())->Has<CinematicRef>();
-        SetDisplayed(p_overlay, p_overlay.Has<Hint>() && !isCovered && !IsWheelOpen(UI()));
+        const bool isCovered = IsScreenCovered(UI()) || LocalPlayerOf(Game())->Has<CinematicRef>();
+        SetDisplayed(p_overlay, p_overlay.Has<Hint>() && !isCovered);
     }
 };
 

@@ -10,8 +10,8 @@ namespace Drovix::UI {
 LocalizedString TermForControlsInUse(const LocalizedString& p_term);
 std::string TextForControlsInUse(const LocalizedString& p_term);
 
-/// Hints and instructions would lie on the upper phrase of a wheel.
-bool IsWheelOpen(UIContext& p_ui);
+/// True while a menu, the map or a wheel is open. Texts that come by themselves are hidden then.
+bool IsScreenCovered(UIContext& p_ui);
 
 /// Tells a view to write such a text again: the player has changed between keys and fingers, or to another keyboard.
 class ControlsInUse {

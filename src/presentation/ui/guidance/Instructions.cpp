@@ -23,8 +23,7 @@ using Times::Timer;
 static bool IsScreenFree(Contexts& p_client) {
     const GameEntity* player = LocalPlayerOf(p_client.game);
     return player && !player->Has<Cinematics::CinematicRef>() && !player->Has<Episodes::EpisodeGameOver>() &&
-           !IsMenuOpen(p_client.uI) && !IsWheelOpen(p_client.uI) &&
-           p_client.uI.GetGroup(AllOf<LoadingScreenRequest>()).empty();
+           !IsScreenCovered(p_client.uI) && p_client.uI.GetGroup(AllOf<LoadingScreenRequest>()).empty();
 }
 
 struct InstructionOverlayCreator final : UISpawner<&OverlayConfigComponent::Instructions> {};
