@@ -4,10 +4,12 @@
 #include "core/components/TimeComponents.h"
 #include "data/combat/Health.h"
 #include "data/meta/Cards.h"
+#include "data/net/ClientIds.h"
 #include "data/net/NetworkConfig.h"
 #include "data/realm/Realms.h"
 #include "data/replication/Snapshots.h"
 #include "ecs/ContextListener.h"
+#include "net/inputs/NetworkPeerResolver.h"
 #include "tests/TestMatch.h"
 
 namespace Drovix::Networking::Snapshots {
@@ -144,6 +146,20 @@ TEST(ReplicationInAMatch, AClientDoesNotRepeatAllTicksByWhichItsServerIsSetBack)
         EXPECT_LT(applied(), 2'000u) << phase;
     }
     EXPECT_EQ(match.Errors(), "");
+}
+
+TEST(ReplicationInAMatch, ARelayThatIsBackAtOnceFollowsAServerThatWasSetBackMeanwhile) {
+    TestMatch match({ETarget::Server, ETarget::Relay});
+    const auto applied = [&] { return match.Relay().game.UniqueOrDefault<LastSnapshotAppliedTick>().Value; };
+    for (int round = 0; round < 30; ++round) {
+        match.Wires.Delay = 0.01 * (round % 10);
+        match.Server().game.ReplaceUnique<Times::Tick>({30'000});
+        ASSERT_TRUE(match.RunUntil([&] { return applied() > 30'000; })) << round;
+        match.Relay().State<NetworkPeerResolver>().TryResolveClient(SERVER_ID)->Disconnect();
+        match.RunTicks(round % 4);
+        match.Server().game.ReplaceUnique<Times::Tick>({1'000});
+        ASSERT_TRUE(match.RunUntil([&] { return applied() > 1'000 && applied() < 2'000; })) << round;
+    }
 }
 
 }

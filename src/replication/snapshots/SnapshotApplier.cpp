@@ -165,7 +165,7 @@ private:
 
 /// The next server may be at any tick, so its first snapshot must not be compared with the old ones.
 struct LastSnapshotAppliedTickRemoverOnServerDisconnected : DrovSystem {
-    void Initialize() { m_serverConnections = Network().GetGroup(AllOf<ClientTypeServer>()); }
+    void Initialize() { m_serverConnections = Network().GetGroup(AllOf<ClientTypeServer>().NoneOf<Destroyed>()); }
     void Execute() {
         if (!m_serverConnections.empty() || !Game().HasUnique<LastSnapshotAppliedTick>()) return;
         Game().Set<SnapshotApplied>(false);
