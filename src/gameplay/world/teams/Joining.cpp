@@ -288,10 +288,27 @@ struct LateFriendNoter : DrovSystem {
     static constexpr auto Whom = AllOf<Team, TeamPlayers, Episodes::InExploration, Authority>();
     static constexpr ETrigger When = ETrigger::Removed;
     void Update(GameEntity& p_team) {
-        if (p_team.IsEnabled() && HasPlayed(p_team.Get<Team>().Name)) NoteLateFriends(Game(), p_team);
+        if (!p_team.IsEnabled() || !HasPlayed(p_team.Get<Team>().Name)) return;
+        NoteLateFriends(Game(), p_team);
+        SendAbsentFriends(p_team);
     }
 
 private:
+    /// Friends who lost the connection at the end of the match can't be asked. The others may already play again when
+    /// they are back. As members of that team, they can follow it.
+    void SendAbsentFriends(const GameEntity& p_team) const {
+        const auto& absent = Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value);
+        const auto isAway = [](const GameEntity& p_member) { return p_member.Has<Players::PlayerDisconnected>(); };
+        for (const GameEntity& member : absent)
+            if (!isAway(member)) return;
+        for (const GameEntity& mate : Game().GetGroup(AllOf<LastTeam, TeamRef>().NoneOf<Episodes::InExploration>())) {
+            if (mate.Get<LastTeam>().Name != p_team.Get<Team>().Name || isAway(mate) || AreOpposed(mate, p_team))
+                continue;
+            for (const GameEntity& member : absent)
+                CreateCommand<JoinTeam>(Role(), {mate.Get<TeamRef>().TeamId, true}, member.Get<Id>().Value);
+            return;
+        }
+    }
     /// A player who leaves a match has a new team before the backend has answered. It must not be remembered in place
     /// of the team with the friends.
     bool HasPlayed(const Text& p_name) const {

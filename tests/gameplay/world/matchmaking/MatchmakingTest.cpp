@@ -211,6 +211,31 @@ TEST_F(LocalLine, AFriendWhoIsAwayForAMomentAfterTheMatchIsInTheTeamToo) {
     EXPECT_TRUE(AreTogether());
 }
 
+TEST_F(LocalLine, AFriendWhoIsAwayWhenTheMatchEndsFollowsTheOthersIntoTheNextOne) {
+    Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config = {4, {1}, {900}}; });
+    for (const int guest : {1, 2}) Join(guest, 0);
+    StartEpisode(Players.Match);
+    SetSessionUsers(Server.game, {"user0", "user1", "user2"});
+    Players.Match.RunTicks(10);
+    Players.Match.Disconnect(0);
+    for (const char* user : {"user1", "user2"}) {
+        CreateCommand<Inputs::LeaveSession>(Server, {user});
+        Players.Match.RunTicks(10);
+    }
+    Server.game.ReplaceUnique<Episode>({EPhase::Result});
+    Toggle(1);
+    Server.game.ReplaceUnique<Episode>({EPhase::Ended});
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(UsersIn<WaitingLine>(Server.game), (Names{"user1", "user2"}));
+    CreateCommand<Inputs::FlushWaitingLine>(Server);
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(Session(), (Names{"user1", "user2"}));
+    CreateCommand<Episodes::Inputs::StartGameSession>(Server);
+    Players.Match.LogIn(0, "user0");
+    EXPECT_TRUE(Players.Match.RunUntil([&] { return Session().size() == 3; }));
+    EXPECT_TRUE(AreTogether());
+}
+
 TEST_F(LocalLine, FriendsWhoLeaveTheMatchTogetherStayATeam) {
     for (const int guest : {1, 2}) Join(guest, 0);
     StartEpisode(Players.Match);
