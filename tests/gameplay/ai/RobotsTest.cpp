@@ -134,6 +134,17 @@ TEST_F(ARobot, IsAwakeWhileSomebodyStandsAcrossTheCornerOfItsTile) {
     EXPECT_FALSE(Robot->Is<Inactive>());
 }
 
+TEST_F(ARobot, WithAGunRunsAwayFromSomebodyWhoIsTooCloseAlsoAfterARestart) {
+    PutPlayer(HERE);
+    Player().Replace<Immortal>({0});
+    Add("RangeRobot3");
+    Arena.Await("the gun", [&] { return Weapon() && Weapon()->Get<Combat::Weapon::WeaponRange>().Range > 20; });
+    PutPlayer(PlaceOf(*Robot) + (HERE - THERE).Normalized() * 3);
+    Robot->Change<BehaviourTree>([](BehaviourTree& p_tree) { p_tree.Update.reset(); });
+    Arena.Match.RunTicks(90);
+    EXPECT_GT(Distance(PlaceOf(*Robot), PlaceOf(Player())), 6);
+}
+
 TEST_F(ARobot, IsDazedByAHitFromBehindAndThenFightsBack) {
     PutPlayer(HERE);
     Add("RangeRobot1");
