@@ -54,17 +54,19 @@ struct GetNearLootContainer : InstantTask {
 FIELDS(GetNearLootContainer, LootContainerPosition, LootContainer, VisitedLootContainers, TargetEntity, TargetPosition,
        AmountToRand, MaxDistance)
 
-/// Marks containers that are farther away as visited.
+/// Marks containers that are farther away from the agent, or from the given position, as visited.
 struct ExcludeNearLootContainers : InstantTask {
     EntityList VisitedLootContainers;
+    Parameter<Vector3> TargetPosition;
     Parameter<float> MaxDistance = 500;
     bool Act() override {
+        const Vector3 centre = TargetPosition.IsBound() ? *TargetPosition : Place();
         for (GameEntity& one : Game().GetGroup(CLOSED_CONTAINERS))
-            if (Distance(Place(), PlaceOf(&one)) > *MaxDistance) AddOnce(VisitedLootContainers, one);
+            if (Distance(centre, PlaceOf(&one)) > *MaxDistance) AddOnce(VisitedLootContainers, one);
         return true;
     }
 };
-FIELDS(ExcludeNearLootContainers, VisitedLootContainers, MaxDistance)
+FIELDS(ExcludeNearLootContainers, VisitedLootContainers, TargetPosition, MaxDistance)
 
 struct OpenLootContainer : InstantTask {
     EntityParameter TargetLootContainerEntity;
