@@ -26,10 +26,10 @@ struct InputRecord {
     uint8_t OfferedIn = 0;  ///< a bit for each phase
 
     bool WasOffered(ESimulationOrder p_phase) const { return OfferedIn >> static_cast<int>(p_phase) & 1; }
-    /// True when the input must run in that phase. Before and After get it only once, even when the clock passes its
-    /// tick again, so that a tap on "buy" buys once. The simulation gets it in every replay.
-    bool Offer(ESimulationOrder p_phase) {
-        const bool isDue = p_phase == ESimulationOrder::During || !WasOffered(p_phase);
+    /// True when the input must run in that phase. It runs only once, even when the clock passes its tick again, so
+    /// that a tap on "buy" buys once. But the simulation of a client gets it in every replay.
+    bool Offer(ESimulationOrder p_phase, bool p_isOnClient) {
+        const bool isDue = (p_isOnClient && p_phase == ESimulationOrder::During) || !WasOffered(p_phase);
         OfferedIn |= static_cast<uint8_t>(1 << static_cast<int>(p_phase));
         return isDue;
     }

@@ -40,9 +40,10 @@ static InputServiceSettings SettingsOfProcess() {
 
 InputService::InputService(Contexts& p_role)
     : m_settings(SettingsOfProcess()),
+      m_isOnClient(p_role.IsClient()),
       m_injector(p_role.State<InputCommandInjector>()),
       m_shownPast(p_role.ShareState<Time::ShownPast>()),
-      m_sender(p_role.State<NetworkPeerResolver>(), p_role.IsClient()) {
+      m_sender(p_role.State<NetworkPeerResolver>(), m_isOnClient) {
     if (p_role.IsClient())
         p_role.OnPostRenderExecution.Always([this] { m_sender.SendUnticked(); });
     else
@@ -185,7 +186,7 @@ void InputService::HandleCurrentInputs(ESimulationOrder p_phase, uint32_t p_tick
             SetPresent(p_tick);
         }
         for (InputRecord& input : m_frames.Of(p_tick - 1))
-            if (input.Offer(p_phase) && m_injector.Takes(input.Number)) m_offered.push_back(input);
+            if (input.Offer(p_phase, m_isOnClient) && m_injector.Takes(input.Number)) m_offered.push_back(input);
     }
     // This runs without the lock, because listeners of a new command may create inputs.
     for (const InputRecord& input : m_offered) {

@@ -102,6 +102,7 @@ private:
     void SetPresent(uint32_t p_tick);
 
     const InputServiceSettings m_settings;
+    const bool m_isOnClient;
     InputCommandInjector& m_injector;
     const std::shared_ptr<Time::ShownPast> m_shownPast;  // the transport's thread may outlive the role
     InputSender m_sender;

@@ -224,6 +224,19 @@ TEST_F(InputServiceTest, KeepsTheTurnOfWhatWasSentAheadWhenTheClockJumps) {
     }
 }
 
+TEST_F(InputServiceTest, RunsNothingAgainOnAServerWhoseClockIsSetBack) {
+    BareRole server(ETarget::Server);
+    Heard<Jump> jumps(*server.State);
+    server.RunTick(1000);
+    const PacketInfos header{.Id = 1, .Tick = 1000, .DataKey = DATA_KEY<Jump>};
+    const Packet packet = InputPacket(header, MakeComponent<Jump>({}));
+    server.State->State<InputService>().ReceiveInput(PLAYER, header,
+                                                     packet.Payload().subspan(PacketInfos::HEADER_SIZE));
+    server.RunTick(1001);
+    for (uint32_t tick = 800; tick < 1100; ++tick) server.RunTick(tick);
+    EXPECT_EQ(jumps.Lines.size(), 1u);
+}
+
 TEST_F(InputServiceTest, OffersThePastAgainInAReplayAndKeepsWhatArrivesMeanwhileForThePresent) {
     Heard<Jump> jumps(Role, During);
     Heard<Time::PingResponse> answers(Role, Before);
