@@ -225,14 +225,15 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
         const GameEntity *team = TeamOf(Game(), host), *guestsTeam = TeamOf(Game(), *guest);
         if (!IsOfPlayers(team) || !IsOfPlayers(guestsTeam))
             return JDebug::LogError("Corrupted invite sender or target team entity");
-        if (AreOpposed(*guest, *team)) return;
-        if (MembersOf(*guestsTeam) > 1)
-            return JDebug::LogError("Cannot invite a player that is already in a team with other players");
+        if (team == guestsTeam) return;
+        // The host's menu may still have shown an older state of the guest, and has said that the invitation is sent.
+        const bool hasTeam = MembersOf(*guestsTeam) > 1;
+        if (hasTeam) JDebug::LogError("Cannot invite a player that is already in a team with other players");
         const bool isInvited = Game().Find<Indices::PlayerInvitation>(guest->Get<Id>().Value);
         if (isInvited) JDebug::LogWarning("Cant invite player in several teams at the same time");
         auto& pauses = Role().State<AskingPauses>();
-        if (isInvited || !CanAnswer(*guest) || WouldLeaveMatch(*guest, *team) || !HasPlaceFor(*team) ||
-            pauses.Has(host, *guest, Now()))
+        if (hasTeam || isInvited || AreOpposed(*guest, *team) || !CanAnswer(*guest) || WouldLeaveMatch(*guest, *team) ||
+            !HasPlaceFor(*team) || pauses.Has(host, *guest, Now()))
             // The server also invites by itself, to bring friends together again.
             return Tell(p_command.Source ? &host : nullptr, Settings().CantInviteNotificationTerm, guest);
 

@@ -118,6 +118,9 @@ TEST_F(Teaming, FriendsHearOfAMemberWhoGoesToAnotherTeam) {
     EXPECT_EQ(SizeOfTeam(1), 2u);
     EXPECT_TRUE(WasTold(2, "user1 left the team"));
     EXPECT_FALSE(WasTold(1, "user1 left the team"));
+    Invite(3, 1);
+    EXPECT_TRUE(WasTold(3, "user1 can't be invited right now. Try again in a minute."))
+        << "the menu showed user1 alone";
 }
 
 TEST_F(Teaming, WhatNobodyAnswersEndsByItself) {
