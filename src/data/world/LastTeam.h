@@ -5,8 +5,8 @@
 
 namespace Drovix::Teams {
 
-/// The name of the team with which a player was in the last match, until friends have found each other again. The
-/// match may have been on another server.
+/// The name of the team with which a player was in the last match. Friends find each other again by it, until the
+/// player leaves them. The match may have been on another server.
 struct LastTeam {
     Text Name;
 };
