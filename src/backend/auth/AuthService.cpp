@@ -8,6 +8,7 @@
 #include "backend/users/UserDBUtil.h"
 #include "core/device/KeyStore.h"
 #include "core/math/Random.h"
+#include "data/audio/Voice.h"
 #include "data/backend/RecordCache.h"
 #include "data/net/Connections.h"
 #include "data/ui/Guidance.h"
@@ -35,6 +36,22 @@ constexpr const char* KNOWS_WORLDS = "Auth.KnowsWorlds";
 std::string StoredToken() {
     const std::string token = KeyChain::GetString(QuickTokenKey());
     return token.empty() && !KeyChain::KeyExist(KNOWS_WORLDS) ? KeyChain::GetString(QUICK_TOKEN) : token;
+}
+
+constexpr const char* HAS_LOGGED_OUT = "Auth.HasLoggedOut";
+
+void ForgetHints() {
+    for (const TypeMembers::Value& hint : InfoOf<UI::Hints::EHintType>().Members().Values)
+        KeyChain::DeleteString("HintPref" + std::string(hint.Name));
+}
+
+/// Players who have logged out can go on until they close the game. The next player must see the hints that they have
+/// seen meanwhile, and must not speak to others without knowing it.
+void BeginAnewAfterLogout(Contexts& p_role) {
+    if (!KeyChain::KeyExist(HAS_LOGGED_OUT)) return;
+    KeyChain::DeleteString(HAS_LOGGED_OUT);
+    ForgetHints();
+    p_role.network.Set<Audio::Voice::LocalPlayerMuted>(true);
 }
 
 AuthOperation Failed(EAuthError p_error, std::string p_message) {
@@ -151,6 +168,7 @@ void AuthService::LogOut() {
     m_hasLeft = true;
     ++m_timesLeft;
     AuthUtil::ClearCredentials();
+    KeyChain::SetString(HAS_LOGGED_OUT, "true");
 }
 
 AuthOperation AuthService::SignInThrough(IOAuthTokenProvider* p_provider) {
@@ -182,6 +200,7 @@ Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_sig
     KeyChain::SetString(UserIdKey(), result.UserId);
     m_quickToken = result.QuickSigninToken;
     m_hasLeft = false;
+    BeginAnewAfterLogout(m_role);
     if (const auto* before = UserDBUtil::Local(m_role.dB); before && before->Id != result.UserId)
         co_await LeaveBackend(m_role);
     m_role.dBIO.ReplaceUnique<AuthToken>({result.AuthorizationToken, result.AuthorizationTokenSignature});
@@ -262,8 +281,7 @@ void AuthUtil::ClearCredentials() {
         KeyChain::DeleteString(key);
     SettingsStore::DeleteKey("DiscordOnboardingStep.Done");
     KeyChain::DeleteString(DBUtil::REGION_KEY);
-    for (const TypeMembers::Value& hint : InfoOf<UI::Hints::EHintType>().Members().Values)
-        KeyChain::DeleteString("HintPref" + std::string(hint.Name));
+    ForgetHints();
 }
 
 void AuthUtil::SetFreshInstall() {

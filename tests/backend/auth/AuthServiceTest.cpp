@@ -2,6 +2,7 @@
 #include "core/device/Device.h"
 #include "core/device/KeyStore.h"
 #include "core/math/Random.h"
+#include "data/audio/Voice.h"
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
 #include "net/inputs/InputService.h"
@@ -153,6 +154,24 @@ TEST(AuthService, NothingOfOneUserIsLeftForTheNext) {
     online.RunTicks(60);
     EXPECT_EQ(online.Services.CallsTo("user.v1.Users/SetDisplayName"), 0);
     EXPECT_EQ(StatusOf(online.Ended(Call(ofAnn, Api::Users::GetMany, {}))), EStatus::Cancelled);
+}
+
+TEST(AuthService, HintsAndMicrophoneBeginAnewForTheNextPlayer) {
+    using Audio::Voice::LocalPlayerMuted;
+    TestOnline online;
+    Contexts& client = online.AddPlayer("Ann");
+    AuthService& auth = client.State<AuthService>();
+    auth.LogOut();
+    KeyChain::SetString("HintPrefLowLife", "true");  // Ann still plays
+    client.network.Set<LocalPlayerMuted>(false);
+
+    const auto [email, password] = online.Services.Player("Bob");
+    online.Ended(auth.SignInWithPassword(email, password));
+    EXPECT_FALSE(KeyChain::KeyExist("HintPrefLowLife"));
+    EXPECT_TRUE(client.network.Is<LocalPlayerMuted>());
+    client.network.Set<LocalPlayerMuted>(false);
+    online.Ended(auth.QuickSignIn());
+    EXPECT_FALSE(client.network.Is<LocalPlayerMuted>()) << "Bob has switched it on himself";
 }
 
 /// A platform's sign-in that knows nobody until the player has been asked.
