@@ -45,7 +45,7 @@ class SettingsMenuView final : public ScreenView<> {
         SendOnClickOf<Controls::UI::Inputs::OpenControlsSettingsMenu>("Controls");
         OnClickOf("Logout", [this] { Logout(); });
         OnClickOf("LogoutDone/Close", [this] { m_logoutDone->Hide(); });
-        OnClickOf("DeleteAccount", [this] { m_deletePopup->Show(); });
+        OnClickOf("DeleteAccount", [this] { AskToDelete(); });
         OnClickOf("DeletePopup/No", [this] { m_deletePopup->Hide(); });
         OnClickOf("DeletePopup/Yes", [this] { DeleteAccount(); });
     }
@@ -62,6 +62,15 @@ class SettingsMenuView final : public ScreenView<> {
         Role().State<DB::Auth::AuthService>().LogOut();
         m_logoutNews->SetText(Localization::TermTable::Translate({p_news}));
         m_logoutDone->Show();
+    }
+
+    /// The question names the account, because a family may share the device.
+    void AskToDelete() {
+        const auto* user = DB::UserDBUtil::Local(Role().dB);
+        m_deleteQuestion->SetPlainText(Localization::LocalizedTextProvider::WithTerm({"Settings.DeleteQuestion"})
+                                           .WithLocalVariable("PLAYER_NAME", user ? user->DisplayName : "")
+                                           .GetText());
+        m_deletePopup->Show();
     }
 
     void DeleteAccount() {
@@ -92,6 +101,7 @@ class SettingsMenuView final : public ScreenView<> {
     Part<Engine::CanvasGroup> m_logoutDone{*this, "LogoutDone"};
     Part<Engine::Label> m_logoutNews{*this, "LogoutDone/News"};
     Part<Engine::CanvasGroup> m_deletePopup{*this, "DeletePopup"};
+    Part<Engine::Label> m_deleteQuestion{*this, "DeletePopup/Question"};
 };
 
 struct SocialSettings {
