@@ -206,11 +206,17 @@ struct RefuseJoinTeamRequestHandler : ATeamHandler<RefuseJoinTeamRequest> {
     }
 };
 
+/// A request also ends when the asker's match begins. Otherwise the team could still accept it, and the asker would
+/// read that it was refused.
 struct PendingJoinTeamRequestTimerOut : DrovSystem {
-    static constexpr auto Whom = AllOf<PendingJoinTeamRequest, Times::TimerFinished>().NoneOf<Destroyed>();
+    static constexpr auto Whom = AllOf<PendingJoinTeamRequest>().NoneOf<Destroyed>();
     void Update(GameEntity& p_request) {
+        const auto& pending = p_request.Get<PendingJoinTeamRequest>();
+        const GameEntity *player = Game().Find<Indices::Id>(pending.PlayerId),
+                         *team = Game().Find<Indices::Id>(pending.TeamId);
+        const bool hasGone = player && team && WouldLeaveMatch(*player, *team);
+        if (!hasGone && !p_request.Is<Times::TimerFinished>()) return;
         p_request.Set<Destroyed>(true);
-        const GameEntity* player = Game().Find<Indices::Id>(p_request.Get<PendingJoinTeamRequest>().PlayerId);
         // Another team may have accepted.
         if (player && IsAlone(Game(), *player)) Notify(Role(), player, {"Team.NoAnswer"});
     }

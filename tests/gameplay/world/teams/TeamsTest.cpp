@@ -191,12 +191,14 @@ TEST_F(Teaming, AGuestFollowsFriendsIntoTheirMatchAndNobodyLeavesItsTeamInOne) {
     Game().ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Open, {}});
     Invite(2, 0);
     EXPECT_EQ(Count<PlayerInvitation>(), 1u);
+    EXPECT_NE(Ask(0, 3), 0u);
     Game().ReplaceUnique<EpisodeUserList>({{TestPlayers::NameOf(0)}});
     CreateCommand<Episodes::Inputs::StartGameSession>(Players.Match.Server());
     Players.OnServer(0).Set<Realms::InRealm>(true);
     ASSERT_TRUE(Players.Match.RunUntil([&] { return TeamOn(0).Is<InExploration>(); }));
     Players.Match.RunTicks(2);
     EXPECT_EQ(Count<PlayerInvitation>(), 0u) << "the guest's match has begun";
+    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u) << "the asker's match has begun";
     const uint32_t request = Ask(1, 0);
     Send<AcceptJoinTeamRequest>(0, {request});
     EXPECT_TRUE(WasTold(1, "Your request was accepted"));
