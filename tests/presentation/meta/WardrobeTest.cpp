@@ -131,6 +131,31 @@ TEST_F(Wardrobe, WhatWasTriedOnIsNotNewAgainAfterALostConnection) {
     EXPECT_FALSE(isNew()) << "another user of this device has unlocked it";
 }
 
+TEST_F(Wardrobe, KnowsClothesFromAnotherDeviceAndALevelThatComesLate) {
+    const std::string ann = Online.IdOf("Ann");
+    {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("INSERT INTO owned_items VALUES (?, 'shoes_fur')", {ann});
+        call.Commit();
+    }
+    Tap("Accept");
+    WAIT(Online, !Player()->Is<InAvatarCustomization>());
+    RunTicks(15);
+    CreateInput<Inputs::OpenAvatarCustomization>(Ann);
+    WAIT(Online, Owns("shoes_fur"));
+    WAIT(Online, FindTouchable("PageClothes").has_value());
+    RunTicks(30);
+
+    Tap("PageClothes");
+    Tap("Top");
+    Online.Server().dBIO.CreateEntity().Add<DB::Progression::UserPoints>({ann, 5000});
+    const auto isForSale = [&] {
+        Tap("300");
+        return Shows("You don't have enough coins.");
+    };
+    WAIT(Online, isForSale());
+}
+
 TEST_F(Wardrobe, KeepsTheEditsAfterALostConnection) {
     Tap("hair_ponytail");
     WAIT(Online, WearsPonytail());

@@ -3,6 +3,7 @@
 
 #include "backend/api/Meta.h"
 #include "backend/calls/Call.h"
+#include "backend/records/ShopUtility.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/Components.h"
@@ -89,6 +90,8 @@ struct AvatarCustomizationMenuVisibility : DrovSystem {
         const auto* config = Config().TryUnique<Drovix::UI::MenuConfigComponent>();
         if (menu || !isWanted || !config) return;
         AddEntityTemplateInstance(UI().CreateEntity(), config->AvatarCustomization).Set<AvatarCustoMenu>(true);
+        // The player may have got clothes on another device, or lost the connection before a reward was shown.
+        Shop::ShopUtility::ReadOwnedItems(Role());
         // A new menu starts without zoom.
         if (GameEntity* camera = Game().UniqueEntity<Cameras::CustoCamera>()) camera->Set<CustoCameraZoomed>(false);
     }

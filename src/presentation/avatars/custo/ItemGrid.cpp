@@ -32,21 +32,20 @@ std::optional<Entitlement> LocalEntitlement(Contexts& p_client) {
 
 // --- A tile
 
-void BuyableGridItem::Init(Backend::AvatarAPI::Asset p_record, std::shared_ptr<const Avatars::Item> p_item,
-                           bool p_isUnlocked) {
+void BuyableGridItem::Init(Backend::AvatarAPI::Asset p_record, std::shared_ptr<const Avatars::Item> p_item) {
     AvatarAsset = std::move(p_record);
     Item = std::move(p_item);
-    IsUnlocked = p_isUnlocked;
     m_picture->SetSprite(Item->Asset.IconRef);
-    m_lock->SetAlpha(IsUnlocked ? 0 : 1);
     m_minLevel->SetText(std::to_string(Item->Asset.Tier.MinLevelToUnlock));
     SetPrice(AvatarAsset.Cost);
     Owner().SetActive(false);
 }
 
-void BuyableGridItem::SetOwned(bool p_isOwned) {
-    IsOwned = p_isOwned;
-    m_buy->Display(AvatarAsset.Cost > 0 && !p_isOwned);
+void BuyableGridItem::ShowFor(const Entitlement& p_user) {
+    IsUnlocked = p_user.HasUnlocked(*Item);
+    IsOwned = p_user.Owned.Contains(Item->Name);
+    m_lock->SetAlpha(IsUnlocked ? 0 : 1);
+    m_buy->Display(AvatarAsset.Cost > 0 && !IsOwned);
 }
 
 void BuyableGridItem::SetPrice(int64_t p_price) {
@@ -62,17 +61,17 @@ Engine::Routine AvatarCustoItemGrid::Build() {
     // A new player may be here before its level has arrived.
     while (!LocalEntitlement(Role())) co_await Engine::NextFrame();
     const Entitlement user = *LocalEntitlement(Role());
-    for (const auto& record : user.Catalogue) AddTile(record, user);
+    for (const auto& record : user.Catalogue) AddTile(record);
     m_loadingItems->SetActive(false);
     m_isBuilt = true;
     UpdateFilter();
 }
 
-void AvatarCustoItemGrid::AddTile(const Backend::AvatarAPI::Asset& p_record, const Entitlement& p_user) {
+void AvatarCustoItemGrid::AddTile(const Backend::AvatarAPI::Asset& p_record) {
     const auto item = Item::Named(p_record.Id);
     if (!item) return;
     auto* tile = CopyOf(m_itemTile->Owner(), item->Name).Find<BuyableGridItem>();
-    tile->Init(p_record, item, p_user.HasUnlocked(*item));
+    tile->Init(p_record, item);
     tile->SetNew(NewItems(Role()).Contains(item));
     OnClickOf(tile->Owner(), [this, tile] { OnSelectItem(*tile); });
     OnClickOf(PartOf<CanvasGroup>(tile->Owner(), "Buy").Owner(), [this, tile] {
@@ -89,11 +88,15 @@ void AvatarCustoItemGrid::OnChanged(UIEntity&, const CustoCategory& p_category) 
     UpdateFilter();
 }
 
-/// An item that was just bought has no price any more.
+/// An item that was just bought has no price any more. The experience of the last match may arrive late, and then more
+/// items are unlocked.
 void AvatarCustoItemGrid::OnUpdate() {
     const DBEntity* user = IsLinked() && m_isBuilt ? Role().dB.UniqueEntity<Users::LocalUser>() : nullptr;
-    const size_t owned = user ? user->GetOrDefault<DB::OwnedItems>().Ids.size() : 0;
-    if (user && std::exchange(m_ownedItems, owned) != owned) UpdateFilter();
+    const GameEntity* player = user ? LocalPlayerOf(Role().game) : nullptr;
+    if (player) {
+        const std::pair holdings(user->GetOrDefault<DB::OwnedItems>().Ids.size(), LevelOf(Role().game, *player));
+        if (std::exchange(m_holdings, holdings) != holdings) UpdateFilter();
+    }
     UIEntity* prices = user ? Role().uI.UniqueEntity<CustoItemList>() : nullptr;
     if (prices && std::exchange(m_prices, *prices) != EntityHandle(*prices)) UpdatePrices();
 }
@@ -119,7 +122,7 @@ static std::pair<int, int64_t> RankOf(const BuyableGridItem* p_tile) {
 void AvatarCustoItemGrid::UpdateFilter() {
     const std::optional<Entitlement> user = LocalEntitlement(Role());
     for (BuyableGridItem* tile : m_gridItems) {
-        if (user) tile->SetOwned(user->Owned.Contains(tile->Item->Name));
+        if (user) tile->ShowFor(*user);
         tile->ToggleVisible(tile->Item->BodyPart() == m_cachedCategory);
     }
     std::vector<BuyableGridItem*> tiles(m_gridItems.rbegin(), m_gridItems.rend());

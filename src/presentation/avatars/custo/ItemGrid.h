@@ -12,9 +12,9 @@ std::optional<Entitlement> LocalEntitlement(Contexts& p_client);
 
 class BuyableGridItem final : public AGridItem {
 public:
-    void Init(Backend::AvatarAPI::Asset p_record, std::shared_ptr<const Avatars::Item> p_item, bool p_isUnlocked);
-    /// The price is shown until the user owns the item.
-    void SetOwned(bool p_isOwned);
+    void Init(Backend::AvatarAPI::Asset p_record, std::shared_ptr<const Avatars::Item> p_item);
+    /// Shows the lock until the user has reached the item's level, and the price until the user owns the item.
+    void ShowFor(const Entitlement& p_user);
     void SetNew(bool p_isNew);
     void SetPrice(int64_t p_price);
 
@@ -47,7 +47,7 @@ private:
     void OnChanged(UIEntity&, const CustoCategory& p_category) override;
     void OnUpdate() override;
     Engine::Routine Build();
-    void AddTile(const Backend::AvatarAPI::Asset& p_record, const Entitlement& p_user);
+    void AddTile(const Backend::AvatarAPI::Asset& p_record);
     void UpdateFilter();
     void UpdatePrices();
     BuyableGridItem* TileOf(const Item& p_item) const;
@@ -60,7 +60,7 @@ private:
     Part<Engine::Label> m_itemName{*this, "ItemName"};
     std::vector<BuyableGridItem*> m_gridItems;
     EBodyPart m_cachedCategory = EBodyPart::None;
-    size_t m_ownedItems = 0;
+    std::pair<size_t, std::optional<int32_t>> m_holdings;  ///< the number of owned items, and the level
     bool m_isBuilt = false;
     EntityHandle<UIEntity> m_prices;  ///< the catalogue that is shown
 };

@@ -178,11 +178,11 @@ class CustoMenuRotationButtonsView final : public ACustoMenuView {
 };
 
 class CustoPlayerLevelView final : public ACustoMenuView {
-    void Initialize() override { Run(ShowLevel()); }
-
-    Engine::Routine ShowLevel() {
-        while (!LocalEntitlement(Role())) co_await Engine::NextFrame();
-        m_levelText->SetText(std::to_string(LocalEntitlement(Role())->Level));
+    /// The level may arrive after the menu has opened, and may rise with the experience of the last match.
+    void OnUpdate() override {
+        const GameEntity* player = IsLinked() ? LocalPlayerOf(Role().game) : nullptr;
+        if (const auto level = player ? LevelOf(Role().game, *player) : std::nullopt)
+            m_levelText->SetText(std::to_string(*level));
     }
 
     Part<Engine::Label> m_levelText{*this, "Level/Text"};
