@@ -6,6 +6,7 @@
 #include "data/meta/Progression.h"
 #include "data/meta/Shop.h"
 #include "data/ui/Notifications.h"
+#include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 #include "tests/TestOnline.h"
 
@@ -171,17 +172,21 @@ TEST_F(Purchases, WhatWasDoneShowsThoughItsReplyIsLost) {
     WAIT(Online, Pass()->ClaimedStep == 1);
 }
 
-TEST_F(Purchases, APlayerWhoIsTurnedAwayHearsThatNothingWasPaid) {
+TEST_F(Purchases, APlayerWhoIsTurnedAwayHearsOfIt) {
     using UI::Notifications::NotificationText;
-    const auto isTold = [&] {
+    const auto isTold = [&](std::string_view p_text) {
         for (const UIEntity& notice : Ann->uI.GetGroup(AllOf<NotificationText>()))
-            if (View(notice.Get<NotificationText>().Value).ends_with("You have paid nothing.")) return true;
+            if (View(notice.Get<NotificationText>().Value).ends_with(p_text)) return true;
         return false;
     };
     Earn(PRICE, 1);
     Online.Services.Fail("shop.v1.Shop/BuyBooster", Status::ResourceExhausted, 1);
     CreateInput<BuyFromBoosterPacks>(*Ann, {0});
-    WAIT(Online, isTold());
+    WAIT(Online, isTold("You have paid nothing."));
+    Online.Services.Fail("card.v1.Decks/RemoveCard", Status::Unavailable, 1);
+    CreateInput<Cards::Inputs::RemoveCardFromDeck>(
+        *Ann, {Ann->game.GetGroup(AllOf<Cards::CardsDeck>()).Single()->Get<Cards::CardsDeck>().Cards[0].InstanceId});
+    WAIT(Online, isTold("Your deck couldn't be changed. Try again in a moment."));
     AwaitHoldings(PRICE, STARTERS);
 }
 
@@ -197,6 +202,31 @@ TEST_F(Purchases, TheShelfOfYesterdayGivesWayToTodays) {
     }
     CreateInput<Shop::Inputs::BuyFromDailyOffers>(*Ann, {1});
     WAIT(Online, !isBought());
+}
+
+TEST_F(Purchases, TheShopOpensLaterWhenItsFirstReadHasFailed) {
+    Online.Services.Fail("shop.v1.Shop/GetDailyOffer", Status::Internal, 1);  // the host's disk is full
+    Contexts& bob = Online.AddPlayer("Bob");
+    WAIT(Online, Online.Match().Log.Contains("Failed to get shop content: "));
+    WAIT(Online, LocalPlayerOf(bob.game));
+    Online.RunTicks(30);
+    CreateInput<Shop::Inputs::OpenShopMenu>(bob);
+    WAIT(Online, bob.dB.HasUnique<DB::Shop::ShopContent>());
+    CreateInput<Shop::Inputs::OpenShopMenu>(bob);
+    WAIT(Online, bob.uI.Is<Shop::UI::ShopMenu>());
+}
+
+TEST_F(Purchases, MoneyIsReadAlsoWhenTheCardsAreJustBeingReadAgain) {
+    Earn(PRICE, 1);
+    {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("UPDATE users SET money = 7 WHERE id = ?", {AnnId});
+        call.Commit();
+    }
+    Contexts& server = Online.Server();
+    server.game.GetGroup(AllOf<Cards::CardsCollection>()).Single()->Set<Destroyed>(true);
+    CreateCommand<Cards::Inputs::BoosterUnpacked>(server, {}, LocalPlayerOf(Ann->game)->Get<Id>().Value);
+    WAIT(Online, Money() == 7);
 }
 
 TEST_F(Purchases, OnlyAnAdminGetsABoosterForNothing) {

@@ -16,7 +16,9 @@
 #include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
 #include "engine/Routine.h"
+#include "gameplay/common/NotificationsUtil.h"
 #include "net/commands/CommandHandler.h"
+#include "net/sessions/ClientFilters.h"
 
 namespace Drovix::Cards {
 
@@ -72,9 +74,16 @@ private:
             if (!card || (method == &Api::Decks::AddCard && CardsInDeckOf(p_user) >= mostCards)) continue;
             const auto deck = DB::Call(this->DBIO(), *method, {p_user, *card}, failure);
             co_await deck;
-            if (deck.HasFailed()) co_return;
+            if (deck.HasFailed()) co_return Tell(p_user);
             Mirror<CardsDeck>(this->Game(), p_user, deck.Result());
         }
+    }
+
+    /// The menu has already played the sound of a change.
+    void Tell(const std::string& p_user) const {
+        NotificationsUtil::CreateServerNotification(
+            this->Role(), {.Term = {"Cards.NotChanged"}},
+            Networking::NetworkUtils::GetClientIds(this->Game().template Find<Indices::UserRef>(p_user)));
     }
 
     size_t CardsInDeckOf(const std::string& p_user) const {

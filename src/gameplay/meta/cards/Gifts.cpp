@@ -41,9 +41,9 @@ Engine::Routine UpdateCollection(GameContext& p_game, std::string p_user, std::v
 /// Asks the backend again for the player's cards and money.
 static void ReadAgain(Contexts& p_server, const GameEntity& p_player) {
     const auto* user = p_player.TryGet<UserRef>();
-    GameEntity* companion = CollectionOf(p_server.game, &p_player);
-    if (!user || !companion || companion->Is<Destroyed>()) return;
-    companion->Set<Destroyed>(true);
+    if (!user) return;
+    // Without a companion, the cards are just being read again. The money must be read all the same.
+    if (GameEntity* companion = CollectionOf(p_server.game, &p_player)) companion->Set<Destroyed>(true);
     p_server.dBIO.CreateEntity().Add<DB::Bank::ReadWalletRequest>({user->UserID});
 }
 

@@ -48,6 +48,10 @@ struct OpenShopMenuHandler : CommandHandler<OpenShopMenu> {
     void Handle(const OpenShopMenu&, const Command&) override {
         if (UI().Is<ShopMenu>()) return;
         const auto* content = DB().TryUnique<ShopContent>();
+        // The game may run for days, and there are new offers every day. The first read may also have failed.
+        if (DB::UserDBUtil::Local(DB()) && !m_refresh.IsRunning())
+            m_refresh.Start(
+                ShopUtility::RefreshShopContent(Role(), {.BoosterPacks = content == nullptr}, AsyncOperation<>()));
         if (!content) {
             // The player has tapped the shopkeeper, and would wonder why nothing happens.
             NotificationsUtil::CreateNotification(UI(), Localization::TermTable::Translate({"Shop.Coming"}));
@@ -55,9 +59,6 @@ struct OpenShopMenuHandler : CommandHandler<OpenShopMenu> {
         }
         ShowShelves(Drovix::UI::Open<ShopMenu>(UI(), Config().Unique<Drovix::UI::MenuConfigComponent>().Shop),
                     *content);
-        // The game may run for days, and there are new offers every day.
-        if (!m_refresh.IsRunning())
-            m_refresh.Start(ShopUtility::RefreshShopContent(Role(), {.BoosterPacks = false}, AsyncOperation<>()));
     }
 
 private:
