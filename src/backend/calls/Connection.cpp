@@ -37,7 +37,7 @@ public:
         return m_end && m_end->Code == EStatus::Unauthenticated;
     }
 
-    void Start(grpc::GenericStub& p_stub, std::string p_path, grpc::CompletionQueue& p_queue) {
+    void Start(grpc::GenericStub p_stub, std::string p_path, grpc::CompletionQueue& p_queue) {
         const std::lock_guard lock(m_mutex);
         m_wire->Path = std::move(p_path);
         m_wire->Stream = p_stub.PrepareCall(&m_wire->Context, m_wire->Path, &p_queue);
@@ -148,7 +148,7 @@ std::shared_ptr<grpc::Channel> CreateChannel(const BackendEndpoint& p_endpoint) 
 std::shared_ptr<PendingCall> Refused(Status p_why) { return std::make_shared<RunningCall>(std::move(p_why)); }
 
 struct Connection::Transport {
-    explicit Transport(const BackendEndpoint& p_endpoint) : Stub(CreateChannel(p_endpoint)) {}
+    explicit Transport(const BackendEndpoint& p_endpoint) : Endpoint(p_endpoint) {}
     ~Transport() {
         std::unique_lock lock(Mutex);
         for (const auto& [tag, entry] : Running) entry.Call->Cancel();
@@ -156,6 +156,20 @@ struct Connection::Transport {
         lock.unlock();
         Queue.Shutdown();
         Thread.join();
+    }
+
+    /// When the name is unknown, because the machine has no network yet, gRPC waits up to two minutes before it looks
+    /// the name up again. A new channel does that at once.
+    grpc::GenericStub NewStub() {
+        constexpr double PAUSE_SECONDS = 5;
+        const double now = Engine::GameTime();
+        const grpc_connectivity_state state = Channel->GetState(false);
+        WasConnected |= state == GRPC_CHANNEL_READY;
+        if (!WasConnected && state == GRPC_CHANNEL_TRANSIENT_FAILURE && now >= NextChannel) {
+            NextChannel = now + PAUSE_SECONDS;
+            Channel = CreateChannel(Endpoint);
+        }
+        return grpc::GenericStub(Channel);
     }
 
     void Run() {
@@ -180,7 +194,10 @@ struct Connection::Transport {
         std::string Token;  ///< the token that was sent with the call
     };
 
-    grpc::GenericStub Stub;
+    const BackendEndpoint Endpoint;
+    std::shared_ptr<grpc::Channel> Channel = CreateChannel(Endpoint);
+    bool WasConnected = false;
+    double NextChannel = 0;
     grpc::CompletionQueue Queue;
     std::mutex Mutex;
     std::condition_variable HasEnded;
@@ -212,7 +229,7 @@ std::shared_ptr<PendingCall> Connection::Start(const Backend::Call& p_call, cons
         const std::lock_guard lock(m_transport->Mutex);
         m_transport->Running[call.get()] = {call, authorization.empty() ? "" : std::string(p_token)};
     }
-    call->Start(m_transport->Stub, "/" + std::string(p_call.Service) + "/" + std::string(p_call.Method),
+    call->Start(m_transport->NewStub(), "/" + std::string(p_call.Service) + "/" + std::string(p_call.Method),
                 m_transport->Queue);
     return call;
 }
