@@ -192,9 +192,14 @@ void Context::LetGo() {
 }
 
 void Context::OnAdded(Entity& p_entity, ComponentNumber p_number, ComponentInstance* p_now) {
+    if (p_number >= m_concerned.size()) [[unlikely]] {
+        // If the entity kept it, the entity's end would crash the program before anybody reads the error.
+        AnyComponent::Adopt(p_entity.m_components.Erase(p_number));
+        RaiseUnknown(p_number);
+    }
     const Lent now(p_now);
     FirstError error;
-    for (Group* group : ConcernedBy(p_number).Groups) group->Test(p_entity, p_number, *now, error);
+    for (Group* group : m_concerned[p_number].Groups) group->Test(p_entity, p_number, *now, error);
     Tell(error, [&](IContextListener& p_listener) { p_listener.OnAdded(p_entity, p_number, *now); });
     error.Raise();
 }

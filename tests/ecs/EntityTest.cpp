@@ -11,6 +11,16 @@ using namespace Toys;
 
 namespace {
 
+/// ToyBox doesn't know this component.
+struct Unlisted {};
+
+}
+
+template <>
+inline constexpr ComponentNumber NUMBER<In::Toys, Unlisted> = 9;
+
+namespace {
+
 /// Writes down what is heard, in order, with what the entity held at that moment.
 struct Journal : IGroupListener, IContextListener {
     std::vector<std::string> Lines;
@@ -120,8 +130,11 @@ TEST(Entity, RefusesMisuseWithMessageAndHint) {
         {[&] { ToyBox().Destroy(toy); }, "Toys_0(Name) doesn't belong to Toys\nDestroy it in its own context."},
         {[&] { box.GetGroup(MatcherOf<In::Toys>(Matcher({}, {}, {1}))); },
          "A group of Toys doesn't say what its entities have\nAdd an AllOf or AnyOf."},
+        {[&] { toy.Add<Unlisted>({}); },
+         "Toys has no component with the number 9\nName its type in Types.cpp of its folder."},
     };
     for (const auto& row : CASES) EXPECT_EQ(MessageOf(row.Misuse), row.Message);
+    EXPECT_EQ(toy.ToText(), "Toys_0(Name)");
     EXPECT_EQ(toy.Get<Name>().Value, "bear");
 }
 

@@ -105,6 +105,11 @@ private:
             const std::string id = card.RuntimeKey().value_or("");
             Need(Services::FindById(m_services.Cards, id), "Cards", "the default deck needs \"" + id + "\"");
         }
+        for (const auto& [key, entry] : m_game.All()) {
+            if (entry.Type == "EntityTemplate" && entry.File.find("/cards/") != entry.File.npos)
+                Need(Services::FindById(m_services.Cards, key) || !Read<Cards::CardEffects>(key), "Cards",
+                     "no player gets the card \"" + key + "\": it needs a row here");
+        }
         for (const Services::Booster& booster : m_services.Boosters)
             Need(Read<Cards::Booster>(booster.Id).has_value(), "Boosters",
                  "the game has no booster \"" + booster.Id + "\"");
@@ -127,7 +132,8 @@ private:
     /// A missing term is shown as it is.
     void CheckText(const std::string& p_key, const std::string& p_text) {
         const size_t term = p_text.find("Cards/");
-        Need(term == p_text.npos, "Cards",
+        const bool areTermsLoaded = !Localization::TermTable::Languages().empty();  // else another check says why
+        Need(term == p_text.npos || !areTermsLoaded, "Cards",
              "\"" + p_key + "\" has no text: write the term \"" + p_text.substr(std::min(term, p_text.size())) + "\"");
     }
 

@@ -6,8 +6,10 @@
 #include "core/assets/AssetContent.h"
 #include "core/assets/ComponentNumbers.h"
 #include "core/assets/Config.h"
+#include "core/assets/ContentFile.h"
 #include "core/assets/PartCheck.h"
 #include "core/assets/SceneComponents.h"
+#include "core/base/Csv.h"
 #include "core/localization/TermTable.h"
 #include "core/types/TypeTable.h"
 #include "engine/animation/Controller.h"
@@ -133,6 +135,8 @@ private:
     }
 
     void CheckTerm(const LocalizedString& p_text, const std::string& p_place) {
+        // A broken table is reported once, and not again for each term of the game.
+        if (Localization::TermTable::Languages().empty()) return;
         if (!IsEmpty(p_text.Term) && Localization::TermTable::Translate(p_text) == *p_text.Term)
             Report(p_place, "no table of texts has \"" + *p_text.Term + "\"");
     }
@@ -158,6 +162,19 @@ void CheckFiles(const std::filesystem::path& p_folder, const Catalogues& p_catal
         const bool isAsset =
             files.depth() > 0 && file.extension() == ".json" && !file.filename().string().starts_with("catalog_");
         if (isAsset && !known.contains(file)) p_problems.push_back(file.string() + ": no catalogue has this file");
+    }
+}
+
+/// Without a translation, players read the text of the first language, which nobody else notices.
+void CheckTranslations(const std::filesystem::path& p_texts, std::vector<std::string>& p_problems) {
+    std::error_code isMissing;  // which another check reports
+    for (const auto& table : std::filesystem::directory_iterator(p_texts, isMissing)) {
+        if (table.path().extension() != ".csv") continue;
+        const std::vector<CsvRow> rows = ParseCsv(ReadContentFile(table.path()), ECsvQuotes::WhereNeeded, true);
+        for (const CsvRow& row : rows)
+            for (size_t i = 2; i < row.size() && i < rows[0].size(); ++i)
+                if (row[i].empty() && !row[1].empty())
+                    p_problems.push_back(table.path().string() + ": \"" + row[0] + "\" has no text in " + rows[0][i]);
     }
 }
 
@@ -198,6 +215,7 @@ std::vector<std::string> CheckContent(const std::filesystem::path& p_folder, std
     std::ranges::move(CheckParts(checker.Objects), std::back_inserter(problems));
     CheckCollection(checker.Values, problems);
     CheckFiles(p_folder, catalogues, problems);
+    CheckTranslations(p_folder / "texts", problems);
     if (p_used) *p_used = std::move(checker.UsedComponents);
     return problems;
 }

@@ -27,6 +27,12 @@ TEST(ContentCheck, FindsWhatWouldKeepTheGameFromStarting) {
         EXPECT_THAT(problems, testing::Contains(testing::HasSubstr(problem)));
 }
 
+TEST(ContentCheck, FindsTextsWithoutATranslation) {
+    const TestContent content({});
+    TestContent::Write(content.Folder / "texts/egg.csv", "Term,English,French\nEgg,Egg,\n");
+    EXPECT_THAT(CheckContent(content.Folder), testing::Contains(testing::EndsWith("\"Egg\" has no text in French")));
+}
+
 TEST(ContentCheck, FindsNamesOfPartsThatNoObjectHas) {
     const char* gate = R"({"Children": [{"Name": "Bolt"}]})";
     const char* broken = R"({"Template": "Gate", "Children": [{"Name": "Handle", "Components": {

@@ -24,6 +24,7 @@ TEST(ServicesContent, NamesWhatIsBrokenOrLeadsNowhere) {
         {"Cards", R"([{"Id": "Player", "Category": "Fate"}])", "the game has no category \"Fate\""},
         {"Cards", R"([{"Id": "CardClover", "Category": "Luck", "Name": "Moon"}])",
          "write the term \"Cards/NAME/MOON\""},
+        {"Cards", "[]", "no player gets the card \"CardClover\""},
         {"Boosters", R"([{"Id": "Player", "Slots": [[{"Rarity": "None"}]]}])", "no card has the rarity None"},
         {"Boosters", R"([{"Id": "Player"}])", "the game has no booster \"Player\""},
         {"AvatarItems", R"([{"Id": "Nothing"}])", "the game has no \"Avatar/DbItems/Nothing.asset\""},
