@@ -22,7 +22,8 @@ TEST(Schedule, GivesARoleEachSystemOnce) {
     }
 }
 
-/// Only this test finds a missing row: a system without a row never runs, and content can't name a view without one.
+/// Only this test finds a missing row: a system or a list of systems without a row never runs, and content can't name a
+/// view without one.
 TEST(Schedule, HasARowForAllThatIsScheduledOrListed) {
     const auto textsOf = [](const char* p_folder, const char* p_type) {
         std::ostringstream text;
@@ -30,8 +31,8 @@ TEST(Schedule, HasARowForAllThatIsScheduledOrListed) {
             if (entry.path().extension() == p_type) text << std::ifstream(entry.path()).rdbuf();
         return text.str();
     };
-    const std::string rows = textsOf("src/app", ".inc"), sources = textsOf("src", ".cpp");
-    const std::regex line(R"(\n(?:SCHEDULED|SCHEDULED_FOR|LISTED)\((?:\w+::)*(\w+))");
+    const std::string rows = textsOf("src/app", ".inc"), sources = textsOf("src", ".cpp") + rows;
+    const std::regex line(R"(\n(?:SCHEDULED|SCHEDULED_FOR|LISTED|LIST)\((?:\w+::)*(\w+))");
     const std::sregex_iterator all(sources.begin(), sources.end(), line), end;
     EXPECT_GT(std::distance(all, end), 900);
     for (auto found = all; found != end; ++found) {
