@@ -1,6 +1,8 @@
 #include "tests/TestMatch.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <limits>
 
 #include "core/assets/ArtAssets.h"
@@ -128,7 +130,11 @@ const std::vector<AnyComponent>& TestMatch::AuthoredConfigs() {
     static const auto& configs = *new std::vector<AnyComponent>([] {
         const Engine::RunningRoutine loading(InvokeHooksAndWait(PartsOfProgram().MainPreInit));
         while (loading.IsRunning()) Engine::RunFrame(0);
-        EXPECT_TRUE(Configs::RuntimeConfigCollection::IsLoaded()) << "the log says why";
+        if (!Configs::RuntimeConfigCollection::IsLoaded()) {
+            std::puts("No test can run without the game's content: the lines above say what is wrong with it");
+            std::fflush(nullptr);
+            std::_Exit(EXIT_FAILURE);
+        }
         return *Configs::RuntimeConfigCollection::Configs;
     }());
     return configs;
