@@ -9,11 +9,13 @@
 #include "core/assets/ContentFile.h"
 #include "core/assets/PartCheck.h"
 #include "core/assets/SceneComponents.h"
+#include "core/base/ContentFolder.h"
 #include "core/base/Csv.h"
 #include "core/localization/TermTable.h"
 #include "core/types/TypeTable.h"
 #include "engine/animation/Controller.h"
 #include "engine/render/Art.h"
+#include "engine/render/Material.h"
 
 namespace Drovix::Assets {
 namespace {
@@ -29,6 +31,7 @@ public:
             const AssetContent content = ReadAsset(p_entry, m_catalogues);
             if (const auto* value = std::get_if<AnyComponent>(&content)) {
                 CheckValue(*AllTypes().TypeOf(*value), *value);
+                if (value->Is<Engine::MaterialSettings>()) CheckShader(value->As<Engine::MaterialSettings>().Shader);
                 Values.emplace(p_key, *value);
             } else if (const auto* entity = std::get_if<EntityTemplateContent>(&content)) {
                 CheckTemplate(*entity);
@@ -132,6 +135,11 @@ private:
         const std::string kind = std::holds_alternative<SceneContent>(piece) ? "Scene" : "Object";
         if (!p_kinds.empty() && p_kinds.find(kind) == p_kinds.npos)
             Report(p_place, "\"" + p_key + "\" is of type " + kind + ", must be " + std::string(p_kinds));
+    }
+
+    void CheckShader(const std::string& p_name) {
+        if (!std::filesystem::exists(ContentFolder() / "shaders" / (p_name + ".glsl")))
+            Report("MaterialSettings.Shader", "there is no shaders/" + p_name + ".glsl");
     }
 
     void CheckTerm(const LocalizedString& p_text, const std::string& p_place) {

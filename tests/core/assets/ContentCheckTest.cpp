@@ -17,13 +17,15 @@ TEST(ContentCheck, FindsWhatWouldKeepTheGameFromStarting) {
         {"Tile", {"EntityTemplate", R"({"ClientViewScene": {"SceneRef": "Hen"}})"}},
         {"Shell", {"EntityTemplate", "{}"}},
         {"Menu", {"EntityTemplate", R"({"UIElement": {}})"}},
+        {"Glass", {"Material", R"({"Shader": "Unlitt"})"}},
     });
     TestContent::Write(content.Folder / CONTENT_CATALOGS_LIST, R"({"Catalogs": ["test"]})");
     TestContent::Write(content.Folder / "layers.json", ToJson(std::vector<std::string>(33, "Layer")));
     const std::vector<std::string> problems = CheckContent(content.Folder);
     for (const char* problem : {"Hen.json): depends on itself", "\"Dusk\" is no configuration", "has 33 layers",
                                 "\"Hen\" is of type Object, must be Scene", "NetworkConfigComponent has no config",
-                                "Shell.json: EntityTemplate: has no component", "Menu.json: UIElement: has no Client"})
+                                "Shell.json: EntityTemplate: has no component", "Menu.json: UIElement: has no Client",
+                                "Glass.json: MaterialSettings.Shader: there is no shaders/Unlitt.glsl"})
         EXPECT_THAT(problems, testing::Contains(testing::HasSubstr(problem)));
 }
 
