@@ -39,12 +39,17 @@ struct SetDisplayNameRequestHandler final : ARequestHandler<SetDisplayNameReques
 };
 
 struct SetFactionRequestHandler final : ARequestHandler<SetFactionRequest, Api::Users::SetFaction> {
+    /// The player has confirmed the change, and hears of no failure. So it must outlast a restart of the services.
     Engine::Routine Handle(SetFactionRequest p_request) override {
-        const auto user =
-            Call(DBIO(), Api::Users::SetFaction, {p_request.UserId.value_or(""), p_request.FactionName.value_or("")},
-                 "Failed to set faction");
-        co_await user;
-        if (!user.HasFailed()) Upsert(DB(), user.Result());
+        constexpr int MOST_TRIES = 10;
+        const Api::SetUserFactionRequest change{p_request.UserId.value_or(""), p_request.FactionName.value_or("")};
+        for (int tries = 1;; ++tries) {
+            const auto user = Call(DBIO(), Api::Users::SetFaction, change, "Failed to set faction");
+            co_await user;
+            if (!user.HasFailed()) Upsert(DB(), user.Result());
+            if (StatusOf(user) != EStatus::Unavailable || tries == MOST_TRIES) co_return;
+            co_await Engine::Seconds(RETRY_SECONDS);
+        }
     }
 };
 

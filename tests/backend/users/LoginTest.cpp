@@ -238,6 +238,7 @@ TEST(UserRecords, ComeInOneBatchAlsoAfterFailuresAndStayWhileReferredTo) {
     const std::string avatar = *first.Get<Avatars::AvatarId>().DBId;
     WAIT(online, server.dB.Find<Indices::DBId>(avatar));
     server.dBIO.CreateEntity().Add<DB::UpdateAvatarRequest>({{.Id = avatar, .SkinColor = 3}});
+    online.Services.Fail("user.v1.Users/SetFaction", Refusal::Unavailable, 1);
     server.dBIO.CreateEntity().Add<DB::SetFactionRequest>({bob, "fixers"});
     WAIT(online, server.dB.Find<Indices::DBId>(avatar)->Get<Api::Avatar>().SkinColor == 3);
     WAIT(online, Find(server.dB, bob)->Faction == "fixers");
