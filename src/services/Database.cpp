@@ -159,7 +159,11 @@ void Database::CreateTables(bool p_upgrades) {
 
 void Database::Check(int p_result) const {
     if (p_result == SQLITE_OK || p_result == SQLITE_DONE) return;
-    throw std::runtime_error(m_file + ": " + sqlite3_errmsg(m_connection.get()));
+    // On a full disk, a file that is opened has no room for its index. SQLite calls that an I/O error, as if the disk
+    // were broken.
+    const bool isFull = sqlite3_extended_errcode(m_connection.get()) == SQLITE_IOERR_SHMSIZE;
+    throw std::runtime_error(m_file + ": " +
+                             (isFull ? sqlite3_errstr(SQLITE_FULL) : sqlite3_errmsg(m_connection.get())));
 }
 
 sqlite3_stmt* Database::Prepare(Sql p_sql, Values p_values) {
