@@ -13,6 +13,7 @@
 #include "data/meta/Cards.h"
 #include "data/meta/CardsConfig.h"
 #include "data/net/NetworkConfig.h"
+#include "data/realm/RealmDesign.h"
 #include "data/world/Factions.h"
 #include "data/world/Matchmaking.h"
 #include "engine/render/RenderMesh.h"
@@ -88,6 +89,13 @@ private:
                 Need(bot && bot->Faction == faction, "Bots",
                      "PlayerBotConfig needs \"" + id.value_or("") + "\" of the faction " + faction);
             }
+        }
+        for (const GD::GameDesignComponent& placed : Config<GD::RealmDesign>("RealmDesign").Components) {
+            const std::string& look = placed.Npc.AvatarId;
+            const bool isOfBot = std::ranges::any_of(
+                m_services.Bots, [&](const Services::BotAccount& p_bot) { return p_bot.Id + "-look" == look; });
+            Need(look.empty() || isOfBot, "Bots",
+                 "\"" + placed.GdId + "\" of RealmDesign.json needs the bot of \"" + look + "\"");
         }
     }
 

@@ -31,6 +31,7 @@ TEST(ServicesContent, NamesWhatIsBrokenOrLeadsNowhere) {
         {"Shop", R"({"Boosters": ["Nothing"]})", "the services have no \"Nothing\""},
         {"Pass", R"([{"Xp": 5}])", "must have exactly one reward"},
         {"Bots", "[]", "PlayerBotConfig needs \"bot-fixers-01\""},
+        {"Bots", "[]", "needs the bot of \"bot-occult-02-look\""},
         {"World", R"({"Hours": [{"Open": "24:00", "Close": "9:00"}]})", "is not from one HH:MM to another"},
         {"World", R"({"Factions": ["fixers"]})", "Factions are not those of FactionsConfig"},
     };
