@@ -4,6 +4,7 @@
 #include "core/views/DrovPhysics.h"
 #include "data/body/Controls.h"
 #include "data/body/Physics.h"
+#include "data/cinematics/Cinematics.h"
 #include "tests/gameplay/combat/Fights.h"
 
 namespace Drovix::Combat {
@@ -43,6 +44,32 @@ TEST(WholeFight, InTheRealmABaseArmsHealsAndOffersThreeWeapons) {
         episode.Match.RunTicks(45);
     }
     EXPECT_EQ(episode.Match.Errors(), "");
+}
+
+TEST(WholeFight, AChangedClientShootsNeitherInTheVillageNorDuringTheOpening) {
+    TestEpisode episode({"occult", "fixers"}, 0, TestMatch::WithGuidance(TestMatch::ConfigsWithRealm()));
+    Contexts &server = episode.Server(), &client = episode.Match.Client();
+    const GameEntity& cheater = episode.OnServer();
+    int shots = 0, ticksOfOpening = 0;
+    const auto tryToShoot = [&] {
+        CreateInput<GrabHoldableTool>(client, {"Rifle"});
+        CreateInput<Input::Attack>(client);
+        const auto* opening = cheater.TryGet<Cinematics::CinematicRef>();
+        if (opening && ++ticksOfOpening == 30)
+            CreateInput<Cinematics::Inputs::CinematicStop>(client, {opening->Id, true});
+        for (const GameEntity& tool : server.game.Find<Indices::HoldableToolOwner>(IdOf(cheater)))
+            shots += tool.Is<WeaponAttack>();
+        return cheater.Is<Realms::InRealm>();
+    };
+    EXPECT_FALSE(episode.Match.RunUntil(tryToShoot, 30));
+    episode.AwaitAll("teams", [](const GameEntity& p_player) { return p_player.Has<Teams::TeamRef>(); });
+    for (GameEntity& team : server.game.GetGroup(AllOf<Teams::TeamPlayers>()))
+        team.Replace<Episodes::InWaitingLine>({});
+    episode.Match.RunTicks(1);
+    CreateCommand<Episodes::Matchmaking::Inputs::FlushWaitingLine>(server);
+    episode.Await("the match", tryToShoot);
+    EXPECT_GE(ticksOfOpening, 30);
+    EXPECT_EQ(shots, 0);
 }
 
 static void DoAnything(Contexts& p_client, std::mt19937& p_dice) {

@@ -1,4 +1,6 @@
 // A server that is restarted in the middle of a match goes on with it.
+#include <cmath>
+
 #include "app/Types.h"
 #include "core/components/AssetComponents.h"
 #include "core/device/DeviceFile.h"
@@ -133,6 +135,9 @@ TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
         // health of a weapon that still blocks would go down.
         const auto isHealthSteady = [&] {
             using namespace Combat;
+            // Cores get weaker with each minute, and the next one may begin during the restart.
+            const auto played = EpisodeUtil::TryGetTimeInExploration(arena.Server());
+            if (played && std::fmod(played->Seconds(), 60.f) > 50) return false;
             for (const GameEntity& weapon : game.GetGroup(AllOf<Weapon::Blocking>()))
                 if (weapon.Get<Weapon::Blocking>().IsBlocking) return false;
             return game
