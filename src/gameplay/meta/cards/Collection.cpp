@@ -82,7 +82,7 @@ private:
     /// The menu has already played the sound of a change.
     void Tell(const std::string& p_user) const {
         NotificationsUtil::CreateServerNotification(
-            this->Role(), {.Term = {"Cards.NotChanged"}},
+            this->Role(), {.Term = {"Cards.NotChanged"}, .Type = UI::Notifications::ENotificationType::Centered},
             Networking::NetworkUtils::GetClientIds(this->Game().template Find<Indices::UserRef>(p_user)));
     }
 

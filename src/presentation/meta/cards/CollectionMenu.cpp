@@ -148,9 +148,13 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     void ShowSizes(const Holdings& p_user) const {
         std::set<std::string_view> templates;
         for (const CardInstance& card : p_user.Owned) templates.insert(View(card.TemplateId));
+        // The services may be newer than this game. Then the user can own cards that the game doesn't know.
+        const auto& known = Role().dB.Unique<CardTemplatesList>().CardTemplates;
+        const auto found =
+            std::ranges::count_if(known, [&](const auto& p_card) { return templates.contains(p_card.first); });
         m_deckSize->SetText(std::to_string(p_user.InDeck.size()) + " " + Translate(Get().DeckSizeTerm));
-        m_collectionSize->SetText(Translate(Get().CollectionSizeTerm) + " " + std::to_string(templates.size()) + "/" +
-                                  std::to_string(Role().dB.Unique<CardTemplatesList>().CardTemplates.size()));
+        m_collectionSize->SetText(Translate(Get().CollectionSizeTerm) + " " + std::to_string(found) + "/" +
+                                  std::to_string(known.size()));
         m_warningGroup->SetAlpha(p_user.InDeck.size() == DeckSize() ? 0 : 1);
         m_warningText->SetLocalizedString({p_user.InDeck.size() < DeckSize() ? "Cards.Incomplete" : "Cards.TooMany"});
     }
