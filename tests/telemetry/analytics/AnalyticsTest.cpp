@@ -216,6 +216,8 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
              CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, bosPlayer);
              online.RunTicks(10);
              CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, bosPlayer);
+             // Until Ann knows of it, her next press counts as another "Cancel".
+             online.RunTicks(11);
          },
          {{"UI - Clicked Cancel", {{"TeamSize", 2}}}}},
     };
