@@ -2,7 +2,7 @@
 // received input is checked against its contract before anything of it is read. `build/inspect inputs` prints all
 // contracts.
 //
-//     COMPONENT(Jump, .Commands = {110}, .Key = 103)
+//     COMPONENT(Jump, .Commands = {74}, .Key = 103)
 //     INPUT(Jump, .From = Player, .PerTick = 4, .Bytes = 16)
 #pragma once
 #include <cstdint>

@@ -2,7 +2,7 @@
 // function.
 //
 //     struct JumpHandler : CommandHandler<Jump, {.NeedCommandTarget = true}> {
-//         void Handle(const Jump&, const Command& p_command) override { p_command.Target().Set<Jumping>(true); }
+//         void Handle(const Jump&, const Command& p_command) override { LetJump(p_command.Target()); }
 //     };
 //     SCHEDULED(Controls::JumpHandler)    // and a row in the schedule or a feature, like any system
 //
