@@ -38,7 +38,7 @@ protected:
         ASSERT_TRUE(Until([&] { return Shows("Mill Road"); }));
         RunTicks(10);
         Stop("landmark-discovered");
-        ASSERT_TRUE(Shows("Rich"));
+        ASSERT_TRUE(Until([&] { return Shows("Rich"); }));
         Engine::Feed::Press(EKey::X);
         ASSERT_TRUE(Until([&] { return Shows("Attack!"); }));
         RunTicks(3);

@@ -1,5 +1,6 @@
 #include "net/transport/UdpNetworkProvider.h"
 
+#include <arpa/inet.h>
 #include <sys/socket.h>
 
 #include <algorithm>
@@ -59,7 +60,17 @@ std::string Describe(const UdpPeer& p_peer) {
 /// up again: a machine that has just started may not reach its name servers yet, and a relay's machine may have moved.
 class RelayHosts {
 public:
-    explicit RelayHosts(std::string p_names) : m_names(std::move(p_names)) { LookUp(); }
+    /// The hosts are separated by commas.
+    explicit RelayHosts(const std::string& p_hosts) {
+        std::istringstream hosts(p_hosts);
+        for (std::string host; std::getline(hosts >> std::ws, host, ',');) {
+            if (in_addr address{}; inet_pton(AF_INET, host.c_str(), &address) == 1)
+                m_addresses[host] = ntohl(address.s_addr);
+            else
+                m_names.push_back(host);
+        }
+        LookUp();
+    }
 
     bool Have(uint32_t p_address) {
         if (m_lookup.valid() && m_lookup.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
@@ -76,9 +87,9 @@ private:
         constexpr double PAUSE_SECONDS = 10;
         if (m_names.empty()) return;
         m_nextLookup = Engine::SecondsSinceStart() + PAUSE_SECONDS;
-        m_lookup = Engine::StartDetached([names = std::istringstream(m_names)]() mutable {
+        m_lookup = Engine::StartDetached([names = m_names] {
             Addresses found;
-            for (std::string name; std::getline(names >> std::ws, name, ',');) {
+            for (const std::string& name : names) {
                 if (const auto endpoint = Resolve(name, 0))
                     found[name] = AddressOf(*endpoint);
                 else
@@ -88,8 +99,8 @@ private:
         });
     }
 
-    const std::string m_names;  ///< separated by commas
-    Addresses m_addresses;      ///< by name
+    std::vector<std::string> m_names;
+    Addresses m_addresses;  ///< by name
     std::future<Addresses> m_lookup;
     double m_nextLookup = 0;
 };
