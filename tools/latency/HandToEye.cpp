@@ -55,13 +55,13 @@ public:
     void Hear(std::span<float> p_samples) {
         float loudest = 0;
         for (const float sample : p_samples) loudest = std::max(loudest, std::abs(sample));
-        constexpr float SHOT = 0.05f;
-        if (m_pressed > 0 && m_heard == 0 && loudest > std::max(SHOT, 3 * m_noise))
-            m_heard = SecondsSinceStart() - m_pressed;
-        if (m_pressed == 0) m_noise = loudest;
+        if (m_pressed > 0 && m_heard == 0 && loudest > SHOT) m_heard = SecondsSinceStart() - m_pressed;
+        m_loudest = loudest;
     }
 
 private:
+    static constexpr float SHOT = 0.05f;  ///< the first block of a shot is at least as loud
+
     Engine::Routine Play() override {
         std::printf("%d pictures a second, milliseconds: average, maximum (times). The match begins soon\n",
                     Engine::Display::PicturesASecond());
@@ -146,6 +146,8 @@ private:
             Flash()->SetActive(false);
             // The pictures still show the end of the last jump.
             co_await Engine::Seconds(0.2f);
+            // The sound of another thing would count as the shot.
+            while (isShot && m_loudest > SHOT / 3) co_await Engine::NextFrame();
             m_before = m_sight;
             m_seen.reset();
             m_heard = 0;
@@ -226,8 +228,8 @@ private:
     Sight m_sight, m_before;
     Answer m_isAnswer;
     std::atomic<double> m_pressed = 0, m_heard = 0;
+    std::atomic<float> m_loudest = 0;  ///< of the last block of sound
     std::optional<double> m_seen;
-    float m_noise = 0;
     bool m_isRecording = false;
     std::vector<Sight> m_record;
     std::optional<Engine::SoundFilter> m_ear;  // the last member, because it uses the others

@@ -2,6 +2,7 @@
 // reward.
 #include "core/components/Components.h"
 #include "core/life/Destruction.h"
+#include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
 #include "data/ai/AIState.h"
 #include "data/ai/Arena.h"
@@ -117,6 +118,18 @@ struct AbsentPlayerResultsOpener : DrovSystem {
     void Update(GameEntity& p_player) { CreateCommand<OpenEpisodeResults>(Role(), {}, p_player.Get<Id>().Value); }
 };
 
+/// A player who closes the window at the results would keep the server for two more minutes, and friends who want the
+/// next match would have to wait for it. Somebody who only starts the game again needs about twelve seconds.
+struct AbsentPlayerResultsQuitter : DrovSystem {
+    static constexpr float PATIENCE_SECONDS = 20;
+    static constexpr auto Whom = AllOf<Player, EpisodeResults, Players::PlayerDisconnected>();
+    void Update(GameEntity& p_player) {
+        const uint32_t absence = TimeHelpers::Now(Role()) - p_player.Get<Players::PlayerDisconnected>().Tick;
+        if (absence > TimeHelpers::SecondsToTicks(PATIENCE_SECONDS))
+            CreateCommand<QuitEpisodeResults>(Role(), {}, p_player.Get<Id>().Value);
+    }
+};
+
 /// Rewards from a backup were perhaps not paid before the server ended.
 struct UnpaidRewardRequester : DrovSystem {
     static constexpr auto Whom = AllOf<DB::UnpaidReward>();
@@ -178,6 +191,7 @@ SCHEDULED(Episodes::MatchIdAdder)
 SCHEDULED(Episodes::MatchIdRemover)
 SCHEDULED(Episodes::OpenEpisodeResultsHandler)
 SCHEDULED(Episodes::AbsentPlayerResultsOpener)
+SCHEDULED(Episodes::AbsentPlayerResultsQuitter)
 SCHEDULED(Episodes::UnpaidRewardRequester)
 SCHEDULED(Episodes::EpisodeResultsRemover)
 SCHEDULED(Episodes::EpisodeGameOverRemover)

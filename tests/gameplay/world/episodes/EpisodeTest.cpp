@@ -96,7 +96,7 @@ TEST(Episode, TheFactionWhoseCoreStandsAloneWinsAndIsPaidOnce) {
     EXPECT_EQ(episode.Match.Errors(), "");
 }
 
-TEST(Episode, APlayerWhoLosesTheConnectionAtTheEndStillGetsTheReward) {
+TEST(Episode, APlayerWhoLosesTheConnectionAtTheEndGetsTheRewardAndMakesRoomForTheNextMatch) {
     TestEpisode episode({"occult", "fixers"});
     Contexts& server = episode.Server();
     Configure<EpisodesConfigComponent>(server, [](auto& p_config) { p_config.Results.PointsForVictory = 50; });
@@ -108,6 +108,8 @@ TEST(Episode, APlayerWhoLosesTheConnectionAtTheEndStillGetsTheReward) {
     episode.Await("the results", [&] { return winner.Has<EpisodeResults>(); });
     EXPECT_TRUE(winner.Get<EpisodeResults>().Victory);
     EXPECT_EQ(server.game.GetGroup(AllOf<DB::UnpaidReward>()).size(), 2u);
+    episode.Await("the free seat", [&] { return !winner.Is<InExploration>(); });
+    EXPECT_FALSE(winner.Is<Destroyed>()) << "the friends find the player again";
 }
 
 TEST(Episode, WhenTimeRunsOutNobodyWinsAndNoNewMatchStartsByItself) {
