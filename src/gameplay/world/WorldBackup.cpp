@@ -145,24 +145,25 @@ private:
     bool m_isWriting = false;
 };
 
-/// Protects players after a restart. Their clients must first notice it, and load the world again. Until then, enemies
-/// would knock out players who were in the middle of a fight.
-static void ShieldPlayers(GameContext& p_game) {
+/// Stops the fights after a restart. The players' clients must first notice it, and load the world again. Until then,
+/// enemies would knock out players who were in the middle of a fight, and bots would destroy the buildings of the side
+/// with more players.
+static void StopFights(GameContext& p_game) {
     using Combat::Damages::Immortal;
     constexpr auto TIME_TO_RETURN = Times::Duration::FromSeconds(15);
     const uint32_t end = p_game.UniqueOrDefault<Times::Tick>().Current + TIME_TO_RETURN.Ticks;
-    for (GameEntity& player :
-         p_game.GetGroup(AllOf<Players::Player, Episodes::InExploration>().NoneOf<AI::PlayerBot>())) {
+    for (GameEntity& fighter : p_game.GetGroup(AllOf<Combat::Damages::Health>())) {
+        if (fighter.Is<Players::Player>() && !fighter.Is<Episodes::InExploration>()) continue;
         // Somebody who has just respawned has a shield that ends too early.
-        const auto* shield = player.TryGet<Immortal>();
-        if (!shield || (shield->EndTick != 0 && shield->EndTick < end)) player.Replace<Immortal>({end});
+        const auto* shield = fighter.TryGet<Immortal>();
+        if (!shield || (shield->EndTick != 0 && shield->EndTick < end)) fighter.Replace<Immortal>({end});
     }
 }
 
 struct WorldBackup : DrovSystem {
     void Execute() {
         // After a restart, nobody can come back before this server has reached the backend.
-        if (DB::AwaitsWhitelist(Role())) ShieldPlayers(Game());
+        if (DB::AwaitsWhitelist(Role())) StopFights(Game());
         Role().State<BackupWriter>().Update();
     }
     void TearDown() { Role().State<BackupWriter>().Finish(); }
@@ -272,7 +273,7 @@ void LoadBackup(Contexts& p_server) {
     RemoveWhatContentLacks(p_server.game);
     Modifiers::ModifierHelpers::RestoreModifiers(p_server);
     FollowTemplates(p_server, former);
-    ShieldPlayers(p_server.game);
+    StopFights(p_server.game);
 }
 
 Engine::Routine ClaimBackup() {

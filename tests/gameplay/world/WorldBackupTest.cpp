@@ -174,9 +174,9 @@ TEST_F(WorldBackupTest, AServerThatCannotLockItsFileSaysSoAndStarts) {
     EXPECT_TRUE(Match.Log.Contains(".lock can't be locked: Is a directory"));
 }
 
-TEST_F(WorldBackupTest, NobodyInAMatchCanBeHurtUntilTheClientsAreBack) {
+TEST_F(WorldBackupTest, NothingInAMatchCanBeHurtUntilTheClientsAreBack) {
     using Combat::Damages::Immortal;
-    GameEntity &fighter = Create(100), &respawned = Create(100), &tester = Create(100);
+    GameEntity &fighter = Create(100), &respawned = Create(100), &tester = Create(100), &turret = Create(100);
     for (GameEntity* player : {&fighter, &respawned, &tester}) {
         player->Set<Players::Player>(true);
         player->Set<Episodes::InExploration>(true);
@@ -192,6 +192,7 @@ TEST_F(WorldBackupTest, NobodyInAMatchCanBeHurtUntilTheClientsAreBack) {
     };
     EXPECT_GT(endFor(fighter), soon);
     EXPECT_EQ(endFor(respawned), endFor(fighter));
+    EXPECT_EQ(endFor(turret), endFor(fighter)) << "bots would destroy it";
     EXPECT_EQ(endFor(tester), 0u) << "for good";
 
     const Replaced backend(DB::BackendOfProcess, DB::BackendAddress::Of("127.0.0.1:1"));
