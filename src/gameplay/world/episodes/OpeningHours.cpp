@@ -5,7 +5,7 @@
 #include <ranges>
 
 #include "backend/api/Matchmaking.h"
-#include "backend/calls/Call.h"
+#include "backend/calls/Reads.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/life/Timers.h"
@@ -119,26 +119,33 @@ struct WorldIsOpenRefresh : DrovSystem {
     }
     bool IsReady() { return DB::CanCall(DBIO(), Api::OpenHours::IsOpen); }
     void Update(DBIOEntity& p_request) {
-        m_routines.Start(Ask());
+        m_question.Start(Ask());
         p_request.Replace<Timer>(
             {TimeHelpers::Now(Role()), Config().Unique<DB::BackendConfigComponent>().RefreshWorldOpenDelay});
         p_request.Set<TimerFinished>(false);
     }
 
 private:
+    /// No match can start before the first answer. So a server that was started before the services doesn't wait for its
+    /// next turn.
     Engine::Routine Ask() {
-        const auto answer =
-            DB::Call(DBIO(), Api::OpenHours::IsOpen, {DB().Unique<Worlds::WorldInfos>().World.value_or("")},
-                     "Failed to get world open stat ");
-        co_await answer;
-        if (answer.HasFailed()) co_return;
-        const auto& [isOpen, until] = answer.Result();
+        for (;; co_await Engine::Seconds(DB::RETRY_SECONDS)) {
+            const auto answer =
+                DB::Call(DBIO(), Api::OpenHours::IsOpen, {DB().Unique<Worlds::WorldInfos>().World.value_or("")},
+                         "Failed to get world open stat ");
+            co_await answer;
+            if (!answer.HasFailed()) co_return Take(answer.Result());
+            if (!DB::MayBeReadLater(DB::StatusOf(answer))) co_return;
+        }
+    }
+    void Take(const Api::IsOpenResponse& p_answer) const {
+        const auto& [isOpen, until] = p_answer;
         SetTimedSession(Role(), isOpen ? ETimedSessionState::Open : ETimedSessionState::Closed,
                         floor<seconds>(system_clock::now()),
                         until ? std::optional(floor<seconds>(*until)) : std::nullopt);
     }
 
-    Engine::Routines m_routines;
+    Engine::RunningRoutine m_question;
 };
 
 /// When the world opens or closes, the server asks the backend at once.

@@ -87,14 +87,15 @@ TEST_F(LocalHours, AClosingWorldEmptiesTheLineAndStartsNoMatch) {
     EXPECT_TRUE(Episodes::Matchmaking::UsersIn<Episodes::EpisodeUserList>(game).empty()) << "kept until it opens";
 }
 
-TEST(BackendHours, AreAskedForAgainAtTheMomentOfAChange) {
+TEST(BackendHours, AreAskedForAtTheMomentOfAChangeUntilTheServicesAnswer) {
     TestOnline online(TestOnline::ConfigsWith<DB::BackendConfigComponent>(
         [](auto& p_config) { p_config.RefreshWorldOpenDelay = {100'000'000}; }));
     GameContext& game = online.Server().game;
     WAIT(online, IsOpen(game));
     EXPECT_NEAR(SecondsLeft(online.Server()), 12 * 3600, 61);
+    online.Services.Fail("world.v1.OpenHours/IsOpen", TestServices::EStatus::Unavailable, 1);
     game.UniqueEntity<TimedSession>()->Replace<Times::Timer>({});
-    WAIT(online, online.Services.CallsTo("world.v1.OpenHours/IsOpen") == 2);
+    WAIT(online, online.Services.CallsTo("world.v1.OpenHours/IsOpen") == 3);
     WAIT(online, game.UniqueEntity<TimedSession>()->Has<Times::Timer>());
 }
 
