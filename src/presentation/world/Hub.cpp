@@ -12,7 +12,6 @@
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/meta/Cards.h"
-#include "data/meta/CardsConfig.h"
 #include "data/meta/CardsUI.h"
 #include "data/meta/Progression.h"
 #include "data/meta/Shop.h"
@@ -21,13 +20,11 @@
 #include "data/world/EpisodesConfig.h"
 #include "data/world/Factions.h"
 #include "data/world/RunningMatch.h"
-#include "data/world/Spawning.h"
 #include "data/world/Teams.h"
 #include "data/world/TimedSessions.h"
 #include "data/world/Users.h"
 #include "engine/Loop.h"
 #include "engine/ui/controls/KeyBinding.h"
-#include "gameplay/common/NotificationsUtil.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"
@@ -113,7 +110,9 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         Connect<CardsCollectionMenu, Cards::UI::Inputs::OpenCardsCollectionMenu>("Deck");
         Connect<ShopMenu, Shop::Inputs::OpenShopMenu>("Shop");
         Connect<Progression::UI::AdventurePassMenu, Progression::Inputs::OpenAdventurePassMenu>("Pass");
-        m_playButton->OnClick.Always([this](bool p_isPlay) { Toggle(p_isPlay); });
+        m_playButton->OnClick.Always([this](bool p_isPlay) {
+            if (IsLinked()) m_presses.Press(Role(), p_isPlay, p_isPlay ? m_idleSince : m_waitingSince);
+        });
     }
 
     template <class TMenu, class TInput>
@@ -123,25 +122,6 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
             const UIEntity* current = Role().uI.UniqueEntity<CurrentMenu>();
             if (!current || !current->Has<TMenu>()) Send<TInput>();
         });
-    }
-
-    /// A player may always leave the waiting line, even if its deck is no longer complete.
-    void Toggle(bool p_isPlay) {
-        if (!IsLinked() || !OfLocalPlayer<Id>()) return;
-        if (m_presses.HasFriendJustPressed(p_isPlay ? m_idleSince : m_waitingSince)) return;
-        if (p_isPlay) {
-            const GameEntity* deck = Role().game.Find<Indices::CardsDeck>(OfLocalPlayer<Id>()->Value);
-            // The deck is empty while the server reads or fills it. Its menu would not help then.
-            if (!deck || deck->Get<Cards::CardsDeck>().Cards.empty()) {
-                NotificationsUtil::CreateNotification(Role().uI, Localization::TermTable::Translate({"Cards.Coming"}));
-                return;
-            }
-            if (deck->Get<Cards::CardsDeck>().Cards.size() !=
-                Role().config.Unique<Cards::CardsConfigComponent>().DeckSize)
-                return Send<Cards::UI::Inputs::OpenCardsCollectionMenu>();
-        }
-        m_presses.Note();
-        Send<Episodes::Spawning::Inputs::ToggleWantToPlay>();
     }
 
     void Initialize() override {

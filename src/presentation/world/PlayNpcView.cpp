@@ -1,7 +1,5 @@
 // The character in the headquarters with whom players can start a match.
 #include "core/views/Listed.h"
-#include "data/world/Spawning.h"
-#include "net/inputs/InputService.h"
 #include "presentation/ui/widgets/View.h"
 #include "presentation/world/NpcPins.h"
 #include "presentation/world/PlayPresses.h"
@@ -21,7 +19,7 @@ DERIVED_FIELDS(PlayNpcSettings, NpcPinsSettings, ReadyTerm, NotReadyTerm, ReadyB
 class PlayNpcView final : public GameView<PlayNpcSettings> {
     void Initialize() override {
         m_pins.Create(Role().uI, Get(), [view = Engine::Ref<PlayNpcView>(this)] {
-            if (view && view->IsLinked()) view->Toggle();
+            if (view && view->IsLinked()) view->m_presses.Press(view->Role(), !view->m_isReady, view->m_shownSince);
         });
         Show(false);
         m_shownSince = -INFINITY;  // no friend has pressed anything
@@ -34,12 +32,6 @@ class PlayNpcView final : public GameView<PlayNpcSettings> {
         m_pins.Button.Get()->Set<PinHide>(!Standing::IsWorldOpen(Role()));
         const GameEntity* team = Standing::Team(Role());
         if (team && Standing::WantsToPlay(*team) != m_isReady) Show(!m_isReady);
-    }
-
-    void Toggle() {
-        if (m_presses.HasFriendJustPressed(m_shownSince)) return;
-        m_presses.Note();
-        CreateInput<Spawning::Inputs::ToggleWantToPlay>(Role());
     }
 
     void Show(bool p_isReady) {

@@ -37,6 +37,15 @@ protected:
     size_t TeamSize(int p_client) {
         return Standing::Team(Game.Match.Client(p_client))->Get<Teams::TeamPlayers>().PlayersData.size();
     }
+    size_t FullDeck() const { return Client.config.Unique<Cards::CardsConfigComponent>().DeckSize; }
+    void SetDeck(size_t p_cards) {
+        const uint32_t me = IdOf(Game.OnServer(ME));
+        GameEntity* deck = Game.Server().game.Find<Indices::CardsDeck>(me);
+        if (!deck) deck = &Game.Server().game.CreateEntity();
+        deck->Replace<Cards::CardsCollection>({me, std::vector<Cards::CardInstance>(FullDeck())});
+        deck->Replace<Cards::CardsDeck>({me, std::vector<Cards::CardInstance>(p_cards)});
+        RunTicks(10);
+    }
     void Search() {
         Hold({EKey::Tab});
         Tap("Invite");
@@ -47,13 +56,9 @@ protected:
 };
 
 TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
-    const size_t full = Client.config.Unique<Cards::CardsConfigComponent>().DeckSize;
-    GameEntity* deck = Game.Server().game.Find<Indices::CardsDeck>(IdOf(Game.OnServer(ME)));
-    if (!deck) deck = &Game.Server().game.CreateEntity();
-    deck->Replace<Cards::CardsCollection>({IdOf(Game.OnServer(ME))});
+    const size_t full = FullDeck();
     const auto press = [&](size_t p_cards) {
-        deck->Replace<Cards::CardsDeck>({IdOf(Game.OnServer(ME)), std::vector<Cards::CardInstance>(p_cards)});
-        RunTicks(10);
+        SetDeck(p_cards);
         Hold({EKey::Enter});
         return Standing::WantsToPlay(*Standing::Team(Client));
     };
@@ -70,12 +75,7 @@ TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
 }
 
 TEST_F(Screens, AnIncompleteDeckKeepsThePlayerInItsMenuUntilTheTeamWaitsForAMatch) {
-    const size_t full = Client.config.Unique<Cards::CardsConfigComponent>().DeckSize;
-    const uint32_t me = IdOf(Game.OnServer(ME));
-    GameEntity* deck = Game.Server().game.Find<Indices::CardsDeck>(me);
-    if (!deck) deck = &Game.Server().game.CreateEntity();
-    deck->Replace<Cards::CardsCollection>({me, std::vector<Cards::CardInstance>(full)});
-    deck->Replace<Cards::CardsDeck>({me});
+    SetDeck(0);
     Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
     Client.dB.ReplaceUnique<DB::Cards::CardTemplatesList>({});
     Tap("Deck");  // the first finger after keys
@@ -92,6 +92,11 @@ TEST_F(Screens, TheCharacterTakesATeamIntoTheLineAndOut) {
     Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
     CreateCommand<Transforms::Teleport>(Game.Server(), {{-597, 0.5f, -608.5f}}, IdOf(Game.OnServer(ME)));
     Await("Let's go!");
+    SetDeck(FullDeck() - 1);
+    Hold({EKey::E});
+    EXPECT_TRUE(Client.uI.HasUnique<Cards::UI::CardsCollectionMenu>());
+    SetDeck(FullDeck());
+    Hold({EKey::Escape});
     for (const bool waits : {true, false}) {
         Hold({EKey::E});
         EXPECT_EQ(Standing::WantsToPlay(*Standing::Team(Client)), waits);
