@@ -79,6 +79,26 @@ std::vector<Text> WaitingMembersOf(Contexts& p_server, const GameEntity& p_team)
     return members;
 }
 
+/// The tick since which the team waits, or the member who has waited longest for a seat beside it.
+uint32_t WaitsSince(Contexts& p_server, const GameEntity& p_team) {
+    if (const auto* line = p_team.TryGet<InWaitingLine>()) return line->StartTick;
+    uint32_t since = TimeHelpers::Now(p_server);
+    for (const GameEntity& player : PlayersOf(p_server, p_team))
+        if (const auto* line = player.TryGet<InWaitingLine>()) since = std::min(since, line->StartTick);
+    return since;
+}
+
+/// The teams in which somebody waits, first the one that has waited longest. In the order in which teams were made, the
+/// oldest ones would get every free seat of an evening on which all servers are busy.
+std::vector<GameEntity*> WaitingOf(Contexts& p_server, std::span<GameEntity* const> p_teams) {
+    std::vector<GameEntity*> waiting;
+    for (GameEntity* team : p_teams)
+        if (team->Has<InWaitingLine>() || (team->Is<InExploration>() && !WaitingMembersOf(p_server, *team).empty()))
+            waiting.push_back(team);
+    std::ranges::stable_sort(waiting, {}, [&](const GameEntity* p_team) { return WaitsSince(p_server, *p_team); });
+    return waiting;
+}
+
 /// True when the session has seats for so many more members of the team.
 bool CanTake(Contexts& p_server, const auto& p_usersOfSession, const GameEntity& p_team, size_t p_members) {
     const size_t seats = SettingsOf(p_server).MaxPlayersPerFaction;
@@ -174,9 +194,7 @@ struct RunningSessionsFiller : DrovSystem {
     }
     void UpdateAll(GameEntities p_teams) {
         std::vector<EntityHandle<GameEntity>> teams;
-        for (GameEntity* team : p_teams)
-            if (team->Has<InWaitingLine>() || (team->Is<InExploration>() && !WaitingMembersOf(Role(), *team).empty()))
-                teams.emplace_back(*team);
+        for (GameEntity* team : WaitingOf(Role(), p_teams)) teams.emplace_back(*team);
         if (teams.empty()) {
             m_failures = 0;
             return;
@@ -296,7 +314,7 @@ struct SingleRunningSessionFiller : DrovSystem {
         const auto age = EpisodeUtil::TryGetTimeInExploration(Role());
         const bool isOpen = age && *age < SettingsOf(Role()).OngoingSessionMaxAge;
         std::vector<Text> users = UsersIn<EpisodeUserList>(Game());
-        for (GameEntity* team : p_teams) {
+        for (GameEntity* team : WaitingOf(Role(), p_teams)) {
             const std::vector<Text> members = WaitingMembersOf(Role(), *team);
             if (members.empty()) continue;
             size_t left = members.size();

@@ -111,6 +111,18 @@ TEST_F(LocalLine, AYoungMatchIsFilledUpToItsSeats) {
     EXPECT_FALSE(TeamOnClient(5).Has<RunningMatch>());
 }
 
+TEST_F(LocalLine, AFreeSeatGoesToTheTeamThatHasWaitedLongest) {
+    Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config = {2, {1}, {900}}; });
+    StartEpisode(Players.Match);
+    SetSessionUsers(Server.game, {"user0", "user1"});
+    for (const int player : {5, 3, 4}) Toggle(player);
+    for (const auto& [leaver, heir] : {std::pair("user0", "user5"), {"user1", "user3"}}) {
+        CreateCommand<Inputs::LeaveSession>(Server, {leaver});
+        Players.Match.RunTicks(5);
+        EXPECT_EQ(Session().back(), heir);
+    }
+}
+
 TEST_F(LocalLine, AMemberWhoMissedTheStartFollowsTheTeamAndOneWhoHasLeftItDoesNot) {
     Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config = {4, {1}, {900}}; });
     Join(1, 0);
