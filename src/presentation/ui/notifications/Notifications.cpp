@@ -12,6 +12,7 @@
 #include "data/cinematics/Cinematics.h"
 #include "data/meta/Leveling.h"
 #include "data/net/ClientIds.h"
+#include "data/ui/Communication.h"
 #include "data/ui/Elements.h"
 #include "data/ui/Guidance.h"
 #include "data/ui/Overlays.h"
@@ -35,6 +36,10 @@ struct ServerNotificationHandler : CommandHandler<ServerNotification> {
         if (p_command.Source && p_command.Source != Networking::SERVER_ID &&
             p_command.Source != Networking::FAKE_LOCAL_ID)
             return;
+        using Communication::CommunemotesConfigComponent;
+        const bool isPhrase =
+            p_sent.Term.Term == Config().UniqueOrDefault<CommunemotesConfigComponent>().NotificationTerm.Term;
+        if (isPhrase && DoPhrasesWait()) return;
         auto text = Localization::LocalizedTextProvider::WithTerm(p_sent.Term);
         const std::vector<Text>& pairs = p_sent.Variables;
         if (pairs.size() % 2 == 0)
@@ -45,7 +50,21 @@ struct ServerNotificationHandler : CommandHandler<ServerNotification> {
         const AssetReference& usual = Config().Unique<NotificationConfigComponent>().ServerDefaultColor;
         if (p_sent.BackgroundColor && p_sent.BackgroundColor.RuntimeKey() != usual.RuntimeKey())
             notification.Add<NotificationBackground>({p_sent.BackgroundColor});
+        if (isPhrase) m_phrases.emplace_back(notification);
     }
+
+private:
+    /// In a full village, so many players speak that their phrases would hold up all other notices until those are too
+    /// old. A phrase that isn't told can still be read over its speaker.
+    bool DoPhrasesWait() {
+        constexpr size_t MOST_WAITING = 3;
+        std::erase_if(m_phrases, [](const EntityHandle<UIEntity>& p_phrase) {
+            return !p_phrase || p_phrase.Get()->Has<ShouldLoadView>();
+        });
+        return m_phrases.size() >= MOST_WAITING;
+    }
+
+    std::vector<EntityHandle<UIEntity>> m_phrases;  // some of them may be on the screen or gone already
 };
 
 struct NotificationsOverlaysCreator final : DelayedInitSystem {

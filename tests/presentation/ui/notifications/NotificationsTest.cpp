@@ -1,4 +1,5 @@
 #include "core/localization/TermTable.h"
+#include "data/ui/Communication.h"
 #include "data/ui/Elements.h"
 #include "data/ui/Guidance.h"
 #include "data/ui/Menus.h"
@@ -52,6 +53,20 @@ TEST_F(Notices, AQuestionIsAskedAtOnceWhateverElseIsSaid) {
     Match.RunTicks(150);
     EXPECT_FALSE(Shows("Join?"));
     EXPECT_FALSE(Shows("Phrase 4")) << "it is ten seconds old";
+}
+
+TEST_F(Notices, NewsAreReadAlsoWhenAFullVillageSpeaks) {
+    const auto& phrases = Client.config.Unique<Communication::CommunemotesConfigComponent>();
+    const auto speak = [&] {
+        NotificationsUtil::CreateServerNotification(
+            Match.Server(), {phrases.NotificationTerm, {}, {"PLAYER_NAME", "Ann", "COMMUNEMOTE", "Hello!"}});
+        Match.RunTicks(3);
+    };
+    for (int phrase = 0; phrase < 150; ++phrase) speak();
+    EXPECT_TRUE(Shows("Ann: Hello!"));
+    NotificationsUtil::CreateServerNotification(Match.Server(), {{"Team.YouJoined"}});
+    for (int phrase = 0; phrase < 60 && !Shows("You joined the team"); ++phrase) speak();
+    EXPECT_TRUE(Shows("You joined the team"));
 }
 
 TEST_F(Notices, AButtonAnswersAndIsGoneWhenItsObjectIsUsedAgain) {
