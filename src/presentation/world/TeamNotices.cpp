@@ -32,8 +32,13 @@ protected:
 
 struct JoinTeamRequestNotificationCreator : ANoticeSystem {
     static constexpr auto Whom = AllOf<PendingJoinTeamRequest>();
+    /// Dozens may want to join somebody who is well known. Their questions would take all places on the screen for
+    /// minutes, and the player would miss all other notices.
+    static constexpr size_t MOST_AT_ONCE = 2;
 
+    void Initialize() { m_asked = UI().GetGroup(AllOf<JoinTeamRequestNotification>()); }
     void Update(GameEntity& p_request) {
+        if (m_asked.size() >= MOST_AT_ONCE) return;
         const auto& [team, asker, name, refusers] = p_request.Get<PendingJoinTeamRequest>();
         const uint32_t id = p_request.Get<Id>().Value;
         const auto* own = Player().TryGet<TeamRef>();
@@ -47,6 +52,9 @@ struct JoinTeamRequestNotificationCreator : ANoticeSystem {
         if (const auto* timer = p_request.TryGet<Times::Timer>()) notice.Add(*timer);
         notice.Add<JoinTeamRequestNotification>({id});
     }
+
+private:
+    GroupOf<In::UI> m_asked;
 };
 
 struct JoinTeamRequestNotificationDestroyer : ANoticeSystem {

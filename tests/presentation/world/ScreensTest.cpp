@@ -5,8 +5,10 @@
 #include "data/meta/CardsConfig.h"
 #include "data/meta/CardsUI.h"
 #include "data/meta/Progression.h"
+#include "data/replication/Snapshots.h"
 #include "data/ui/Menus.h"
 #include "data/world/Moderation.h"
+#include "gameplay/common/NotificationsUtil.h"
 #include "presentation/world/Standing.h"
 #include "tests/TestEpisode.h"
 #include "tests/TestHands.h"
@@ -144,6 +146,28 @@ TEST_F(Screens, APlayerInvitesIsAskedToTakeAThirdAndLeaves) {
         Hold({answer});
         EXPECT_FALSE(Shows("Leave your team?"));
         EXPECT_EQ(TeamSize(ME), answer == EKey::Y ? 1 : 2);
+    }
+}
+
+TEST_F(Screens, ACrowdThatWantsIntoTheTeamIsAskedAboutOneAfterTheOther) {
+    const uint32_t team = IdOf(*Standing::Team(Client));
+    int32_t ticks = 900;
+    for (const char* name : {"Ann", "Bob", "Cyd", "Dan"}) {
+        GameEntity& request = Game.Server().game.CreateEntity();
+        request.Add<Times::Timer>({TimeHelpers::Now(Game.Server()), {++ticks}});
+        request.Add<Teams::PendingJoinTeamRequest>({team, IdOf(Game.OnServer(0)), name, {}});
+        request.Add<Networking::Snapshots::PrivateToTeam>({team});
+    }
+    RunTicks(20);
+    NotificationsUtil::CreateNotification(Client.uI, "News");
+    RunTicks(10);
+    EXPECT_TRUE(Shows("News"));
+    for (const char* name : {"Ann", "Bob", "Cyd", "Dan"}) {
+        const std::string question = std::string(name) + " wants to join your team";
+        EXPECT_TRUE(Shows(question)) << name;
+        Hold({EKey::N});
+        RunTicks(15);
+        EXPECT_FALSE(Shows(question)) << name;
     }
 }
 

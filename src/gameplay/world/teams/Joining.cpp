@@ -206,8 +206,8 @@ struct RefuseJoinTeamRequestHandler : ATeamHandler<RefuseJoinTeamRequest> {
     }
 };
 
-/// A request also ends when the asker's match begins. Otherwise the team could still accept it, and the asker would
-/// read that it was refused.
+/// A request also ends when the asker's match begins, or when others have taken the last place. Otherwise the team could
+/// still accept it, and the asker would read that it was refused.
 struct PendingJoinTeamRequestTimerOut : DrovSystem {
     static constexpr auto Whom = AllOf<PendingJoinTeamRequest>().NoneOf<Destroyed>();
     void Update(GameEntity& p_request) {
@@ -215,10 +215,12 @@ struct PendingJoinTeamRequestTimerOut : DrovSystem {
         const GameEntity *player = Game().Find<Indices::Id>(pending.PlayerId),
                          *team = Game().Find<Indices::Id>(pending.TeamId);
         const bool hasGone = player && team && WouldLeaveMatch(*player, *team);
-        if (!hasGone && !p_request.Is<Times::TimerFinished>()) return;
+        const bool isFull =
+            IsOfPlayers(team) && MembersOf(*team) >= Config().Unique<TeamConfigComponent>().PlayersPerTeam;
+        if (!hasGone && !isFull && !p_request.Is<Times::TimerFinished>()) return;
         p_request.Set<Destroyed>(true);
         // Another team may have accepted.
-        if (player && IsAlone(Game(), *player)) Notify(Role(), player, {"Team.NoAnswer"});
+        if (player && IsAlone(Game(), *player)) Notify(Role(), player, {isFull ? "Team.Full" : "Team.NoAnswer"});
     }
 };
 

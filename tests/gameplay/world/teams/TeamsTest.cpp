@@ -111,6 +111,13 @@ TEST_F(Teaming, ARequestTakesNobodyAwayFromNewFriends) {
     EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
 }
 
+TEST_F(Teaming, NobodyIsAskedAboutARequestWhenTheTeamIsFull) {
+    ASSERT_NE(Ask(4, 0), 0u);
+    for (const int guest : {1, 2, 3}) Join(guest, 0);
+    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
+    EXPECT_TRUE(WasTold(4, "That team is full"));
+}
+
 TEST_F(Teaming, FriendsHearOfAMemberWhoGoesToAnotherTeam) {
     Invite(0, 1);
     Join(2, 1);
