@@ -110,8 +110,17 @@ void DeleteAccount(Store& p_store, const std::string& p_email) {
     call.Commit();
 }
 
+/// A name is also taken when it only looks like that of another player: nobody can tell a large I from a small l, as in
+/// "Iris" and "lris", and a moderator would ban the wrong one.
 static bool IsNameTaken(Call& p_call, const std::string& p_name, const std::string& p_user) {
-    return p_call.Db.First("SELECT 1 FROM users WHERE lower_name = lower_case(?) AND id <> ?", {p_name, p_user})
+    std::string look = p_name;
+    std::ranges::replace(look, 'I', 'l');
+    std::string usual = look;  // only the first letter of a name is large
+    if (look.starts_with('l')) usual[0] = 'I';
+    return p_call.Db
+        .First("SELECT 1 FROM users WHERE lower_name IN (lower_case(?1), lower_case(?2), lower_case(?3)) AND id <> ?4 "
+               "AND (lower_name = lower_case(?1) OR replace(name, 'I', 'l') = ?2)",
+               {p_name, look, usual, p_user})
         .has_value();
 }
 

@@ -438,10 +438,16 @@ TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {
     EXPECT_EQ(ann.Ask("user.v1.Users/Get", Of(ann))["display_name"], "");
     EXPECT_EQ(name(m_server, ann, "aNNie"), InvalidArgument) << "a moderator has removed it";
     EXPECT_EQ(name(m_server, bot, "Annie"), Ok);
-    for (const auto& [first, second] : {std::pair{"Élan", "éLAN"}, {"Ωμέγας", "ωΜΈΓΑΣ"}, {"Ёлка", "ёЛКА"}}) {
+    for (const auto& [first, second] : {std::pair{"Élan", "éLAN"},
+                                        {"Ωμέγας", "ωΜΈΓΑΣ"},
+                                        {"Ёлка", "ёЛКА"},
+                                        {"Iris", "lris"},  // they look the same
+                                        {"leo", "Ieo"},
+                                        {"Alice", "AIice"}}) {
         EXPECT_EQ(name(m_server, ann, first), Ok) << first;
         EXPECT_EQ(name(m_server, bot, second), AlreadyExists) << second;
     }
+    EXPECT_EQ(name(m_server, bot, "Aiice"), Ok);
 
     for (const auto& [input, isBad] : {std::pair{"Cassandra", false},
                                        {"Ass", true},
