@@ -118,9 +118,10 @@ static bool IsNameTaken(Call& p_call, const std::string& p_name, const std::stri
     std::string usual = look;  // only the first letter of a name is large
     if (look.starts_with('l')) usual[0] = 'I';
     return p_call.Db
-        .First("SELECT 1 FROM users WHERE lower_name IN (lower_case(?1), lower_case(?2), lower_case(?3)) AND id <> ?4 "
-               "AND (lower_name = lower_case(?1) OR replace(name, 'I', 'l') = ?2)",
-               {p_name, look, usual, p_user})
+        .First(
+            "SELECT 1 FROM users WHERE lower_name IN (lower_case(?1), lower_case(?2), lower_case(?3)) AND id <> ?4 "
+            "AND (lower_name = lower_case(?1) OR replace(name, 'I', 'l') = ?2)",
+            {p_name, look, usual, p_user})
         .has_value();
 }
 

@@ -39,7 +39,8 @@ struct SetDisplayNameRequestHandler final : ARequestHandler<SetDisplayNameReques
 };
 
 struct SetFactionRequestHandler final : ARequestHandler<SetFactionRequest, Api::Users::SetFaction> {
-    /// The player has confirmed the change, and hears of no failure. So it must outlast a restart of the services.
+    /// The player has confirmed the change, and hears of no failure. So it must outlast a restart of the services, and
+    /// a minute in which they are slow.
     Engine::Routine Handle(SetFactionRequest p_request) override {
         constexpr int MOST_TRIES = 10;
         const Api::SetUserFactionRequest change{p_request.UserId.value_or(""), p_request.FactionName.value_or("")};
@@ -47,7 +48,9 @@ struct SetFactionRequestHandler final : ARequestHandler<SetFactionRequest, Api::
             const auto user = Call(DBIO(), Api::Users::SetFaction, change, "Failed to set faction");
             co_await user;
             if (!user.HasFailed()) Upsert(DB(), user.Result());
-            if (StatusOf(user) != EStatus::Unavailable || tries == MOST_TRIES) co_return;
+            const EStatus status = StatusOf(user);
+            if ((status != EStatus::Unavailable && status != EStatus::DeadlineExceeded) || tries == MOST_TRIES)
+                co_return;
             co_await Engine::Seconds(RETRY_SECONDS);
         }
     }

@@ -2,6 +2,8 @@
 // from it of all of them, also of those that its own moderators have made.
 #include "data/world/Moderation.h"
 
+#include <map>
+
 #include "backend/api/Moderation.h"
 #include "backend/calls/AWatcher.h"
 #include "backend/users/UserDBUtil.h"
@@ -114,6 +116,10 @@ struct MuteApplier : DrovSystem {
     }
 };
 
+/// How many orders there were about each user, by service and user. A moderator may lift a ban before the call for it
+/// is repeated, and then it must not be repeated any more.
+struct NewestOrders : std::map<std::string, int> {};
+
 template <class T>
 class AModerationHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:
@@ -124,7 +130,7 @@ protected:
     void Ask(const TMethod& p_method, const std::string& p_service, const typename TMethod::Request& p_request,
              const std::string& p_failure, std::function<void()> p_onDone = {}) {
         if (DB::CanCall(this->DBIO(), p_method))
-            m_calls.Start(Send(p_method, p_request, p_failure, std::move(p_onDone)));
+            m_calls.Start(Send(p_method, p_service, p_request, p_failure, std::move(p_onDone)));
         else
             JDebug::LogError(p_service + " API client not found");
     }
@@ -135,17 +141,29 @@ private:
             CarryOut(p_value, sender->UserID.value_or(""));
     }
 
-    /// Players and moderators believe that it is done, so it must outlast a restart of the services.
+    /// Players and moderators believe that it is done, so it must outlast a restart of the services, and a minute in
+    /// which they are slow.
     template <class TMethod>
-    Engine::Routine Send(TMethod p_method, typename TMethod::Request p_request, std::string p_failure,
-                         std::function<void()> p_onDone) {
+    Engine::Routine Send(TMethod p_method, std::string p_service, typename TMethod::Request p_request,
+                         std::string p_failure, std::function<void()> p_onDone) {
         constexpr int MOST_TRIES = 10;
+        using TRequest = typename TMethod::Request;
+        constexpr bool CAN_BE_LIFTED = std::is_same_v<TRequest, Api::UserBan>;
+        int only = 0;
+        int& newest = CAN_BE_LIFTED ? this->Role().template State<NewestOrders>()[p_service + p_request.UserId] : only;
+        const int order = ++newest;
         for (int tries = 1;; ++tries) {
             const auto call = DB::Call(this->DBIO(), p_method, p_request, p_failure);
             co_await call;
             if (!call.HasFailed() && p_onDone) p_onDone();
-            if (DB::StatusOf(call) != DB::EStatus::Unavailable || tries == MOST_TRIES) co_return;
+            const DB::EStatus status = DB::StatusOf(call);
+            // A late call may have been carried out. Only a second request for a new name would do harm: it would take
+            // the new one away too.
+            const bool wasLate =
+                status == DB::EStatus::DeadlineExceeded && !std::is_same_v<TRequest, Api::RequestNameChange>;
+            if ((status != DB::EStatus::Unavailable && !wasLate) || tries == MOST_TRIES) co_return;
             co_await Engine::Seconds(DB::RETRY_SECONDS);
+            if (order != newest) co_return;
         }
     }
 

@@ -68,7 +68,9 @@ TEST_F(Moderating, ABanIsolatesThePlayerAndReachesEveryServer) {
     const uint32_t id = Player("Bo").Get<Id>().Value;
     WAIT(Online, ann.game.Find<Indices::Id>(id));
 
-    Online.Services.Fail("moderation.v1.Bans/Ban", TestServices::EStatus::Unavailable, 1);
+    const std::string ban = "moderation.v1.Bans/Ban";
+    for (const auto status : {TestServices::EStatus::Unavailable, TestServices::EStatus::DeadlineExceeded})
+        Online.Services.Fail(ban, status, 1);
     CreateInput<Ban>(ann, {Online.IdOf("Bo"), "Cheating"});
     WAIT(Online, bo.uI.Is<UI::BannedScreen>());
     WAIT(Online, !ann.game.Find<Indices::Id>(id));
@@ -77,6 +79,15 @@ TEST_F(Moderating, ABanIsolatesThePlayerAndReachesEveryServer) {
     CreateInput<Unban>(ann, {Online.IdOf("Bo")});
     WAIT(Online, !KnowsBanOf("Bo", 1));
     WAIT(Online, !bo.uI.Is<UI::BannedScreen>());
+
+    const int before = Online.Services.CallsTo(ban);
+    Online.Services.Fail(ban, TestServices::EStatus::DeadlineExceeded, 1);
+    CreateInput<Ban>(ann, {Online.IdOf("Bo"), "Cheating"});
+    WAIT(Online, Online.Services.CallsTo(ban) > before);
+    CreateInput<Unban>(ann, {Online.IdOf("Bo")});
+    WAIT(Online, Online.Services.CallsTo("moderation.v1.Bans/Unban") == 2);
+    Online.RunTicks(120);
+    EXPECT_EQ(Online.Services.CallsTo(ban), before + 1) << "the moderator has taken it back";
 }
 
 TEST_F(Moderating, AModeratorMutesNobodyOfAHigherLevel) {

@@ -206,8 +206,8 @@ struct RefuseJoinTeamRequestHandler : ATeamHandler<RefuseJoinTeamRequest> {
     }
 };
 
-/// A request also ends when the asker's match begins, or when others have taken the last place. Otherwise the team could
-/// still accept it, and the asker would read that it was refused.
+/// A request also ends when the asker's match begins, or when others have taken the last place. Otherwise the team
+/// could still accept it, and the asker would read that it was refused.
 struct PendingJoinTeamRequestTimerOut : DrovSystem {
     static constexpr auto Whom = AllOf<PendingJoinTeamRequest>().NoneOf<Destroyed>();
     void Update(GameEntity& p_request) {
