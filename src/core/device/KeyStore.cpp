@@ -89,10 +89,16 @@ public:
 
     void Clear() {
         Finish();
+        ForgetUnwritten();
         Edit([](Json& p_values) {
             p_values.clear();
             return true;
         });
+    }
+
+    /// The disk may have room again.
+    void WriteRest() {
+        if (!Unwritten().empty()) WriteUnwritten();
     }
 
     static void Finish() {
@@ -106,11 +112,13 @@ private:
         Json Value;
     };
 
-    /// The value that the file will have. None when nothing is being written, because then the file is read.
+    /// The value that the file will have, or would have if it could be written. None when nothing is being written,
+    /// because then the file is read.
     std::optional<Json> GetWhileWriting(const std::string& p_key) const {
         const std::lock_guard lock(s_mutex);
         for (const Change& change : s_changes | std::views::reverse)
             if (&change.Of == this && change.Key == p_key) return change.Value;
+        if (m_unwritten.contains(p_key)) return m_unwritten[p_key];
         return s_changes.empty() || m_known.is_null() ? std::nullopt : std::optional(m_known.value(p_key, Json()));
     }
 
@@ -125,29 +133,48 @@ private:
     }
 
     void Write(const std::string& p_key, const Json& p_value) {
-        Edit([&](Json& p_values) {
-            if (p_value.is_null()) return p_values.erase(p_key) > 0;
-            Json& value = p_values[p_key];
-            return value != p_value && (value = p_value, true);
-        });
+        {
+            const std::lock_guard lock(s_mutex);
+            m_unwritten[p_key] = p_value;
+        }
+        WriteUnwritten();
     }
 
-    /// p_edit changes the values and says whether it did.
-    void Edit(const std::function<bool(Json& p_values)>& p_edit) {
+    void WriteUnwritten() {
+        const bool isWritten = Edit([changes = Unwritten()](Json& p_values) {
+            const Json before = p_values;
+            p_values.merge_patch(changes);  // null deletes a key
+            return p_values != before;
+        });
+        if (isWritten) ForgetUnwritten();
+    }
+
+    /// p_edit changes the values and says whether it did. False when the file can't be read or written.
+    bool Edit(const std::function<bool(Json& p_values)>& p_edit) {
         const DeviceFileLock lock;
         try {
             Json values = Load();
-            if (!p_edit(values)) return;
+            if (!p_edit(values)) return true;
             Remember(values);
             // A text that is no UTF-8 would throw: its wrong bytes are replaced.
             WriteDeviceFile(File(), m_seal.Seal(values.dump(2, ' ', false, Json::error_handler_t::replace)));
+            return true;
         } catch (const std::system_error& error) {
             JDebug::LogError(std::string("Values of this device are not kept: ") + error.what());
+            return false;
         }
     }
 
     std::filesystem::path File() const { return DeviceFolders::Current->Data / m_name; }
 
+    Json Unwritten() const {
+        const std::lock_guard lock(s_mutex);
+        return m_unwritten;
+    }
+    void ForgetUnwritten() {
+        const std::lock_guard lock(s_mutex);
+        m_unwritten.clear();
+    }
     void Remember(const Json& p_values) {
         const std::lock_guard lock(s_mutex);
         m_known = p_values;
@@ -171,7 +198,10 @@ private:
 
     const char* const m_name;
     const ASeal& m_seal;
-    Json m_known;  // all values of the file, as far as this process knows; guarded by s_mutex
+    Json m_known;  // all values of the file, as far as this process knows; guarded by s_mutex, like the next ones
+    /// Changes that are not in the file yet. On a full disk they stay here: otherwise a seen hint would come again and
+    /// again, and the next start would ask for the password.
+    Json m_unwritten = Json::object();
 
     static inline std::mutex s_mutex;
     static inline std::deque<Change> s_changes;  // guarded; the first one is being written
@@ -194,7 +224,10 @@ static Store& Settings() {
     return store;
 }
 
-void DeviceStores::Finish() { Store::Finish(); }
+void DeviceStores::Finish() {
+    Store::Finish();
+    for (Store* store : {&Secrets(), &Settings()}) store->WriteRest();
+}
 
 static std::string TextOf(const Json& p_value, const std::string& p_default) {
     return p_value.is_string() ? p_value.get<std::string>() : p_default;

@@ -69,7 +69,7 @@ TEST_F(KeyStoreTest, AForgedOrForeignFileIsSetAside) {
     }
 }
 
-TEST_F(KeyStoreTest, WhatCannotBeReadIsNotOverwritten) {
+TEST_F(KeyStoreTest, WhatCannotBeReadIsNotOverwrittenAndNewValuesWait) {
     KeyChain::SetString("Token", "secret");
     fs::rename(m_folder / "keys/keychain.key", m_folder / "key");
     fs::create_directory(m_folder / "keys/keychain.key");
@@ -78,10 +78,14 @@ TEST_F(KeyStoreTest, WhatCannotBeReadIsNotOverwritten) {
         EXPECT_EQ(KeyChain::GetString("Token"), "");
         KeyChain::SetString("Other", "text");
         EXPECT_TRUE(log.Contains("Values of this device are not kept"));
+        EXPECT_EQ(KeyChain::GetString("Other"), "text") << "a seen hint would come again and again";
     }
     fs::remove(m_folder / "keys/keychain.key");
     fs::rename(m_folder / "key", m_folder / "keys/keychain.key");
+    DeviceStores::Finish();
     EXPECT_EQ(KeyChain::GetString("Token"), "secret");
+    KeyChain::DeleteString("Token");
+    EXPECT_EQ(KeyChain::GetString("Other"), "text") << "the next start would ask for the password";
 }
 
 TEST_F(KeyStoreTest, FlagsWithACacheWriteChangesOnly) {
