@@ -3,6 +3,7 @@
 #include <grpcpp/create_channel.h>
 #include <grpcpp/generic/generic_stub.h>
 #include <grpcpp/security/credentials.h>
+#include <sys/socket.h>
 
 #include <condition_variable>
 #include <deque>
@@ -11,6 +12,7 @@
 
 #include "backend/calls/BadCertificate.h"
 #include "engine/Loop.h"
+#include "net/transport/Sockets.h"
 
 namespace Drovix::DB {
 
@@ -122,6 +124,15 @@ private:
     std::optional<Status> m_end;
 };
 
+/// The address from which this machine calls others at present; 0 without a network. Nothing is sent.
+uint32_t OwnAddress() {
+    constexpr uint32_t FAR_AWAY = 0xC0000201;  // 192.0.2.1, which no machine has
+    const Networking::Endpoint other = Networking::MakeEndpoint(FAR_AWAY, 9);
+    const Networking::Socket socket(::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
+    const bool hasWay = connect(socket.Handle(), reinterpret_cast<const sockaddr*>(&other), sizeof other) == 0;
+    return hasWay ? Networking::AddressOf(socket.LocalEndpoint()) : 0;
+}
+
 std::shared_ptr<grpc::Channel> CreateChannel(const BackendEndpoint& p_endpoint) {
     std::string host(View(p_endpoint.Address));
     if (host.find(':') != std::string::npos && !host.starts_with('[')) host = "[" + host + "]";
@@ -159,9 +170,12 @@ struct Connection::Transport {
     }
 
     /// When the name is unknown, because the machine has no network yet, gRPC waits up to two minutes before it looks
-    /// the name up again. A new channel does that at once.
+    /// the name up again. A new channel does that at once. It also helps a laptop that has gone to another network: on
+    /// the dead connection, the question for the game's server failed only after five seconds.
     grpc::GenericStub NewStub() {
         constexpr double PAUSE_SECONDS = 5;
+        if (const uint32_t address = OwnAddress(); address != 0 && std::exchange(Address, address) != address)
+            Channel = CreateChannel(Endpoint);
         const double now = Engine::GameTime();
         const grpc_connectivity_state state = Channel->GetState(false);
         WasConnected |= state == GRPC_CHANNEL_READY;
@@ -195,6 +209,7 @@ struct Connection::Transport {
     };
 
     const BackendEndpoint Endpoint;
+    uint32_t Address = OwnAddress();
     std::shared_ptr<grpc::Channel> Channel = CreateChannel(Endpoint);
     bool WasConnected = false;
     double NextChannel = 0;
