@@ -23,7 +23,9 @@ TEST_F(Tour, ShowsTheLoadingScreenUntilThereIsAPlayer) {
 TEST_F(Tour, TellsThatTheAccountPlaysOnAnotherDevice) {
     AddCompanion("Ann");
     Online.AddPlayer("Ann");
-    WAIT(Online, Shows("This account already plays on another device. You get in as soon as it has left."));
+    WAIT(
+        Online,
+        Shows("This account already plays in another window or on another device. You get in as soon as it has left."));
     RunTicks(30);
     Stop("plays-elsewhere");
 }
