@@ -132,8 +132,13 @@ void TurnWheel(SDL_Window& p_window, float p_notches) {
 }
 
 void FeedWindow(SDL_Window& p_window, uint8_t p_event) {
-    if (p_event == SDL_WINDOWEVENT_FOCUS_GAINED) Engine::Feed::SetFocus(true);
-    if (p_event == SDL_WINDOWEVENT_FOCUS_LOST) Engine::Feed::SetFocus(false);
+    const bool hasFocus = p_event == SDL_WINDOWEVENT_FOCUS_GAINED;
+    if (hasFocus || p_event == SDL_WINDOWEVENT_FOCUS_LOST) {
+        Engine::Feed::SetFocus(hasFocus);
+        // SDL keeps the screen on and the computer awake. A game that is forgotten behind other windows would do so
+        // until the battery is empty.
+        hasFocus ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
+    }
     Measure(p_window);  // the window may be on another monitor now, or its monitor may have another scale
 }
 
