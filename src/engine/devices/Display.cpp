@@ -123,6 +123,7 @@ void Open(const std::string& p_title, WindowShape p_shape) {
     const char* driver = std::getenv("SDL_VIDEODRIVER");
     if (IsOpen() || (driver && std::string_view(driver) == "offscreen")) return OpenOffScreen();
     g_isOffScreen = false;
+    SDL_SetHint(SDL_HINT_APP_NAME, p_title.c_str());  // as the desktop's list of volumes names it
     CreateWindow(p_title, p_shape.Size);
     ShowWindow(p_shape);
     // The ticks pace the frames. Waiting for the monitor as well would make ticks late.
