@@ -5,6 +5,7 @@
 #include "data/avatars/Animation.h"
 #include "data/body/Controls.h"
 #include "data/body/Players.h"
+#include "data/combat/AttackGate.h"
 #include "data/combat/Holdables.h"
 #include "data/combat/Revive.h"
 #include "data/meta/CardEffects.h"
@@ -36,14 +37,21 @@ struct ReviveMoveSpeedModifierApplier : DrovSystem {
     }
 };
 
+/// A player aims by an input, and a changed client could fire without it. So the shots of a quick weapon count as well.
+static bool IsFiring(const GameEntity& p_tool) {
+    constexpr float LONGEST_PAUSE = 0.2f;  // seconds between two shots
+    const auto* pause = p_tool.TryGet<Combat::Weapon::WeaponAttackFrequency>();
+    return pause && pause->Value < LONGEST_PAUSE && p_tool.Is<Combat::Weapon::WeaponInCooldown>();
+}
+
 struct HoldableInFocusSpeedModifierApplier : DrovSystem {
     static constexpr auto Whom = AllOf<HoldableInFocusSpeedModifier, Holdables::HoldableToolOwner>();
     void Update(GameEntity& p_tool) {
         const uint32_t owner = p_tool.Get<Holdables::HoldableToolOwner>().OwnerId;
         SetActive(Role(), {EModifierOrigin::HoldableInFocus, p_tool.Get<Id>().Value, owner},
                   p_tool.Get<HoldableInFocusSpeedModifier>().Modifier,
-                  p_tool.Has<Holdables::HoldableOwner>() && p_tool.Is<Holdables::HoldableInFocus>() &&
-                      p_tool.Is<Authority>());
+                  p_tool.Has<Holdables::HoldableOwner>() && p_tool.Is<Authority>() &&
+                      (p_tool.Is<Holdables::HoldableInFocus>() || IsFiring(p_tool)));
     }
 };
 

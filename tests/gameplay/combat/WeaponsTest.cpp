@@ -77,6 +77,18 @@ TEST(ShootModes, AHeldRifleEmptiesItsMagazineReloadsAndKeepsItsAim) {
     EXPECT_LT(pitch(), 0.1f);
 }
 
+TEST(ShootModes, ARifleSlowsItsOwnerAlsoWhenAChangedClientFiresWithoutAiming) {
+    CleanFight fight({"occult"});
+    const auto speed = [&] { return fight.OnServer().Get<Controls::MovedByJoystick>().ForwardSpeed; };
+    const float fastest = speed();
+    float sum = 0;
+    for (int tick = 0; tick < 30; ++tick, sum += speed()) fight.Send<Input::Attack>(0);
+    EXPECT_LT(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 18);
+    EXPECT_LT(sum / 30, fastest * 0.85f);
+    fight.Match.RunTicks(10);
+    EXPECT_EQ(speed(), fastest);
+}
+
 TEST(ShootModes, ASlingshotFiresOnReleaseUnlessCancelledOrPutAway) {
     CleanFight fight({"occult"});
     fight.Arm(0, "Slingshot");
