@@ -109,6 +109,7 @@ TEST(Episode, APlayerWhoLosesTheConnectionAtTheEndGetsTheRewardAndMakesRoomForTh
     EXPECT_TRUE(winner.Get<EpisodeResults>().Victory);
     EXPECT_EQ(server.game.GetGroup(AllOf<DB::UnpaidReward>()).size(), 2u);
     episode.Await("the free seat", [&] { return !winner.Is<InExploration>(); });
+    EXPECT_EQ(episode.Phase(), EPhase::Result) << "the others still look at their results";
     EXPECT_FALSE(winner.Is<Destroyed>()) << "the friends find the player again";
 }
 
