@@ -126,8 +126,8 @@ struct WorldIsOpenRefresh : DrovSystem {
     }
 
 private:
-    /// No match can start before the first answer. So a server that was started before the services doesn't wait for its
-    /// next turn.
+    /// No match can start before the first answer. So a server that was started before the services doesn't wait for
+    /// its next turn.
     Engine::Routine Ask() {
         for (;; co_await Engine::Seconds(DB::RETRY_SECONDS)) {
             const auto answer =
