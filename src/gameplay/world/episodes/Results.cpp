@@ -1,5 +1,7 @@
 // Shows each player the end of a match: first who has won, and then, when the player asks for them, the results and the
 // reward.
+#include <unordered_map>
+
 #include "core/components/Components.h"
 #include "core/life/Destruction.h"
 #include "core/life/TimeHelpers.h"
@@ -78,37 +80,69 @@ struct MatchIdRemover : AComponentRemover<GameEntity, MatchId> {
     static constexpr auto Whom = AllOf<MatchId>().NoneOf<InExploration>();
 };
 
+namespace {
+
+/// State of a server: the results that players have not opened yet.
+struct ClosedResults {
+    struct Entry {
+        Guid Match;
+        EpisodeResults Results;
+    };
+    std::unordered_map<uint32_t, Entry> ByPlayer;
+};
+
+EpisodeResults Count(const GameEntity& p_player, const EpisodeResultsConfig& p_rates) {
+    EpisodeResults results{.Victory = p_player.Get<EpisodeGameOver>().Victory};
+    results.LevelReached = static_cast<uint8_t>(p_player.GetOrDefault<Leveling::PlayerExperience>().Level);
+    results.VictimsCount = p_player.GetOrDefault<Combat::Damages::Victims>().Count;
+    results.RevivedCount = p_player.GetOrDefault<Combat::Revive::RevivedCount>().Value;
+
+    results.VictoryPoints = results.Victory ? p_rates.PointsForVictory : 0;
+    results.VictoryMultiplier = results.Victory ? p_rates.VictoryMultiplier : 1;
+    results.LevelPoints = p_rates.PointsPerLevel * results.LevelReached;
+    results.VictimsPoints = p_rates.PointsPerVictim * results.VictimsCount;
+    results.RevivedPoints = p_rates.PointsPerRevive * results.RevivedCount;
+    const int32_t sum = results.LevelPoints + results.VictimsPoints + results.RevivedPoints + results.VictoryPoints;
+    results.TotalPoints = ToInteger<int32_t>(static_cast<float>(sum) * results.VictoryMultiplier);
+    return results;
+}
+
+void Reward(GameContext& p_game, const GameEntity& p_player, int32_t p_points) {
+    if (p_points <= 0 || !p_player.Has<UserRef>() || !p_player.Has<MatchId>() || p_player.Has<AI::PlayerBot>()) return;
+    const Text& user = p_player.Get<UserRef>().UserID;
+    const std::string key = "/" + p_player.Get<MatchId>().Value.ToText() + "/" + user.value_or("");
+    p_game.CreateEntity().Add<DB::UnpaidReward>({"xp" + key, user, 0, p_points});
+    p_game.CreateEntity().Add<DB::UnpaidReward>({"money" + key, user, p_points, 0});
+}
+
+/// Counts the results and gives the reward. The second call for the same match only returns the results.
+EpisodeResults Settle(Contexts& p_server, const GameEntity& p_player) {
+    const Guid match = p_player.GetOrDefault<MatchId>().Value;
+    const auto [entry, isNew] = p_server.State<ClosedResults>().ByPlayer.try_emplace(p_player.Get<Id>().Value);
+    if (isNew || entry->second.Match != match) {
+        entry->second = {match, Count(p_player, p_server.config.Unique<EpisodesConfigComponent>().Results)};
+        Reward(p_server.game, p_player, entry->second.Results.TotalPoints);
+    }
+    return entry->second.Results;
+}
+
+}
+
+/// The reward doesn't wait until the player opens the results: the player may host the match, and close the window
+/// before that.
+struct EpisodeSettler : DrovSystem {
+    static constexpr auto Whom = AllOf<Player, EpisodeGameOver>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Update(GameEntity& p_player) { Settle(Role(), p_player); }
+};
+
 struct OpenEpisodeResultsHandler : CommandHandler<OpenEpisodeResults, {.NeedCommandTarget = true}> {
     void Handle(const OpenEpisodeResults&, const Command& p_command) override {
         GameEntity& player = p_command.Target();
         if (!player.Has<EpisodeGameOver>() || player.Has<EpisodeResults>()) return;
-        const EpisodeResults results = ResultsOf(player, Config().Unique<EpisodesConfigComponent>().Results);
-        player.Add<EpisodeResults>(results);
+        player.Add<EpisodeResults>(Settle(Role(), player));
         player.Remove<EpisodeGameOver>();
-
-        if (results.TotalPoints <= 0 || !player.Has<UserRef>() || !player.Has<MatchId>() || player.Has<AI::PlayerBot>())
-            return;
-        const Text& user = player.Get<UserRef>().UserID;
-        const std::string key = "/" + player.Get<MatchId>().Value.ToText() + "/" + user.value_or("");
-        Game().CreateEntity().Add<DB::UnpaidReward>({"xp" + key, user, 0, results.TotalPoints});
-        Game().CreateEntity().Add<DB::UnpaidReward>({"money" + key, user, results.TotalPoints, 0});
-    }
-
-private:
-    static EpisodeResults ResultsOf(const GameEntity& p_player, const EpisodeResultsConfig& p_rates) {
-        EpisodeResults results{.Victory = p_player.Get<EpisodeGameOver>().Victory};
-        results.LevelReached = static_cast<uint8_t>(p_player.GetOrDefault<Leveling::PlayerExperience>().Level);
-        results.VictimsCount = p_player.GetOrDefault<Combat::Damages::Victims>().Count;
-        results.RevivedCount = p_player.GetOrDefault<Combat::Revive::RevivedCount>().Value;
-
-        results.VictoryPoints = results.Victory ? p_rates.PointsForVictory : 0;
-        results.VictoryMultiplier = results.Victory ? p_rates.VictoryMultiplier : 1;
-        results.LevelPoints = p_rates.PointsPerLevel * results.LevelReached;
-        results.VictimsPoints = p_rates.PointsPerVictim * results.VictimsCount;
-        results.RevivedPoints = p_rates.PointsPerRevive * results.RevivedCount;
-        const int32_t sum = results.LevelPoints + results.VictimsPoints + results.RevivedPoints + results.VictoryPoints;
-        results.TotalPoints = ToInteger<int32_t>(static_cast<float>(sum) * results.VictoryMultiplier);
-        return results;
+        Role().State<ClosedResults>().ByPlayer.erase(player.Get<Id>().Value);
     }
 };
 
@@ -189,6 +223,7 @@ struct EpisodeResultsCinematicStopper : DrovSystem {
 SCHEDULED(Episodes::EpisodeGameOverAdder)
 SCHEDULED(Episodes::MatchIdAdder)
 SCHEDULED(Episodes::MatchIdRemover)
+SCHEDULED(Episodes::EpisodeSettler)
 SCHEDULED(Episodes::OpenEpisodeResultsHandler)
 SCHEDULED(Episodes::AbsentPlayerResultsOpener)
 SCHEDULED(Episodes::AbsentPlayerResultsQuitter)

@@ -71,13 +71,18 @@ TEST(Episode, TheFactionWhoseCoreStandsAloneWinsAndIsPaidOnce) {
     Contexts& server = episode.Server();
     Configure<EpisodesConfigComponent>(server, [](auto& p_config) { p_config.Results = {10, 5, 3, 50, 1.5f}; });
     episode.Start();
-    DestroyCore(episode, "fixers");
-    EXPECT_EQ(episode.Phase(), EPhase::Result);
-
     for (const int player : {0, 1}) {
         episode.OnServer(player).Replace<Leveling::PlayerExperience>({4, 0, 550});
         episode.OnServer(player).Replace<Victims>({2});
         episode.OnServer(player).Replace<Combat::Revive::RevivedCount>({1});
+    }
+    DestroyCore(episode, "fixers");
+    EXPECT_EQ(episode.Phase(), EPhase::Result);
+    const auto payments = server.dBIO.GetGroup(AllOf<DB::Bank::WalletOperationRequest>());
+    EXPECT_EQ(payments.size(), 2u) << "the host may end the server before anybody opens the results";
+
+    for (const int player : {0, 1}) {
+        episode.OnServer(player).Replace<Victims>({3});  // by a shot that was still in the air
         CreateCommand<Inputs::QuitEpisodeResults>(server, {}, IdOf(episode.OnServer(player)));
     }
     episode.Match.RunTicks(1);
@@ -85,7 +90,7 @@ TEST(Episode, TheFactionWhoseCoreStandsAloneWinsAndIsPaidOnce) {
     episode.AwaitAll("results", [](const GameEntity& p_player) { return p_player.Has<EpisodeResults>(); });
     EXPECT_EQ(episode.OnClient(0).Get<EpisodeResults>().TotalPoints, 154);
     EXPECT_EQ(episode.OnClient(1).Get<EpisodeResults>().TotalPoints, 53);
-    EXPECT_EQ(server.dBIO.GetGroup(AllOf<DB::Bank::WalletOperationRequest>()).size(), 2u);
+    EXPECT_EQ(payments.size(), 2u);
 
     CreateInput<Inputs::QuitEpisodeResults>(episode.Match.Client(0));
     episode.Await("the first to be back", [&] { return IsBackInHub(episode.OnClient(0)); });
@@ -107,7 +112,7 @@ TEST(Episode, APlayerWhoLosesTheConnectionAtTheEndGetsTheRewardAndMakesRoomForTh
     CoreOf(server.game, "fixers")->Replace<CurrentHealth>({0});
     episode.Await("the results", [&] { return winner.Has<EpisodeResults>(); });
     EXPECT_TRUE(winner.Get<EpisodeResults>().Victory);
-    EXPECT_EQ(server.game.GetGroup(AllOf<DB::UnpaidReward>()).size(), 2u);
+    EXPECT_EQ(server.game.GetGroup(AllOf<DB::UnpaidReward>()).size(), 4u) << "two for each player";
     episode.Await("the free seat", [&] { return !winner.Is<InExploration>(); });
     EXPECT_EQ(episode.Phase(), EPhase::Result) << "the others still look at their results";
     EXPECT_FALSE(winner.Is<Destroyed>()) << "the friends find the player again";
@@ -185,9 +190,11 @@ TEST(Episode, ItsOpeningIsNotForWhoComesBackAfterItsEnd) {
 TEST(Episode, TwoMatchesInARowLeaveNoEntityOfTheFirst) {
     TestEpisode episode({"occult", "fixers"}, 4);
     GameContext& server = episode.Server().game;
-    // The exceptions may be new after a match: players keep their weapons, and enter the zone of the hub again.
-    constexpr auto TRANSIENT =
-        AllOf<Id>().NoneOf<Reporting::MemoryInfo, Holdables::HoldableToolOwner, Zones::EntityInZone, WaitingLine>();
+    // The exceptions may be new after a match: players keep their weapons, and enter the zone of the hub again. Nobody
+    // pays the rewards here.
+    constexpr auto TRANSIENT = AllOf<Id>()
+                                   .NoneOf<Reporting::MemoryInfo, Holdables::HoldableToolOwner, Zones::EntityInZone,
+                                           WaitingLine, DB::UnpaidReward>();
     episode.Match.RunTicks(60);
     std::set<uint32_t> lasting;
     for (Contexts* role : {&episode.Server(), &episode.Match.Client()})
