@@ -3,15 +3,19 @@
 #include <set>
 
 #include "core/assets/AssetsExtensions.h"
+#include "core/assets/Catalogues.h"
+#include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
 #include "core/components/ViewComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/localization/LocalizedText.h"
+#include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/meta/Leveling.h"
 #include "data/net/ClientIds.h"
+#include "data/net/Connections.h"
 #include "data/ui/Communication.h"
 #include "data/ui/Elements.h"
 #include "data/ui/Guidance.h"
@@ -199,6 +203,29 @@ struct NotificationParentSetter : DrovSystem {
     }
 };
 
+/// An update that only changes content leaves the wire as it is, so an older game gets in. But it can't show what it
+/// doesn't have: its player may stand in a match without a weapon, and must know why.
+struct OtherContentNotifier : DrovSystem {
+    static constexpr auto Whom =
+        AllOf<Templates::EntityTemplateInstance, Templates::EntityTemplateLoading, Networking::Networked>();
+
+    void Initialize() { m_loading = UI().GetGroup(AllOf<LoadingScreenRequest>()); }
+    bool IsReady() const { return !m_hasTold && m_loading.empty(); }
+    void Update(GameEntity& p_thing) {
+        const GameEntity* player = LocalPlayerOf(Game());
+        if (m_hasTold || !player || player->Has<Cinematics::CinematicRef>()) return;
+        if (Assets::AllCatalogues().Find(View(p_thing.Get<Templates::EntityTemplateInstance>().Id))) return;
+        m_hasTold = true;
+        NotificationsUtil::CreateNotification(UI(), Localization::TermTable::Translate({"Start.OtherVersion"}),
+                                              ENotificationType::Centered)
+            .Add<NotificationDuration>({Times::Duration::FromSeconds(10)});
+    }
+
+private:
+    GroupOf<In::UI> m_loading;
+    bool m_hasTold = false;
+};
+
 }
 
 SCHEDULED(UI::Notifications::ServerNotificationHandler)
@@ -213,3 +240,4 @@ SCHEDULED(UI::Notifications::NotificationTimerAdder)
 SCHEDULED(UI::Notifications::TimedNotificationCloser)
 SCHEDULED(UI::Notifications::CloseNotificationHandler)
 SCHEDULED(UI::Notifications::NotificationParentSetter)
+SCHEDULED(UI::Notifications::OtherContentNotifier)

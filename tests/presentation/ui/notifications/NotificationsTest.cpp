@@ -1,3 +1,4 @@
+#include "core/assets/AssetsExtensions.h"
 #include "core/localization/TermTable.h"
 #include "data/ui/Communication.h"
 #include "data/ui/Elements.h"
@@ -27,6 +28,15 @@ TEST_F(Notices, AnotherPlayerCannotSendOne) {
     CreateCommand<ServerNotification>(Client, {ENotificationType::Standard, {"Team.YouLeft"}, {}, {}})
         .Add<Commands::NetworkCommandSource>({7});
     EXPECT_FALSE(Appears("You left the team"));
+}
+
+TEST_F(Notices, APlayerHearsOnceThatTheServerHasThingsThatThisGameLacks) {
+    const std::string news = Localization::TermTable::Translate({"Start.OtherVersion"});
+    AddEntityTemplateInstance(Match.Server().game.CreateEntity(), AssetReference{"WeaponOfTomorrow"});
+    EXPECT_TRUE(Appears(news));
+    Match.RunTicks(400);
+    EXPECT_FALSE(Shows(news));
+    EXPECT_NE(Match.Errors().find("WeaponOfTomorrow"), std::string::npos);
 }
 
 TEST_F(Notices, TheOldestTakesThePlaceOfOneThatIsClosed) {
