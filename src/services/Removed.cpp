@@ -15,7 +15,9 @@ std::vector<std::string> ListRemoved(Store& p_store) {
         lines.push_back("The content no longer has " + p_thing + " (users who have it: " + std::to_string(p_users) +
                         ")");
     };
-    for (const Row& row : call.Db.All("SELECT template, COUNT(DISTINCT user) FROM cards GROUP BY template"))
+    // Bots have no login. They get new decks and looks by themselves.
+    for (const Row& row : call.Db.All("SELECT template, COUNT(DISTINCT user) FROM cards JOIN users ON users.id = user "
+                                      "WHERE login IS NOT NULL GROUP BY template"))
         if (!FindById(call.Catalogue.Cards, row.Text(0))) tell("the card " + row.Text(0), row.Number(1));
 
     std::map<std::string, std::set<std::string>> clothes;
@@ -24,7 +26,8 @@ std::vector<std::string> ListRemoved(Store& p_store) {
     };
     for (const Row& row : call.Db.All("SELECT item, user FROM owned_items")) note(row.Text(0), row.Text(1));
     // Free clothes are owned by nobody, but worn.
-    for (const Row& row : call.Db.All("SELECT record, user FROM avatars")) {
+    for (const Row& row :
+         call.Db.All("SELECT record, user FROM avatars JOIN users ON users.id = user WHERE login IS NOT NULL")) {
         ::avatar::v1::Avatar avatar;
         if (!avatar.ParseFromString(row.Text(0))) continue;
         for (const auto& item : avatar.customizations()) note(item.avatar_asset_id(), row.Text(1));

@@ -238,7 +238,8 @@ TEST_F(Shop, WhatTheContentNoLongerHasIsLeftOutUntilItComesBack) {
     cards.push_back(sundial);
     restart();
     for (const char* card : {"Boots", "Sundial"})
-        m_server.Ask("card.v1.Collections/CreateCard", {{"user_id", m_ann.Id}, {"template_id", card}});
+        for (const std::string& user : {m_ann.Id, std::string("bot-1")})
+            m_server.Ask("card.v1.Collections/CreateCard", {{"user_id", user}, {"template_id", card}});
     Json look = m_ann.Ask("avatar.v1.Avatars/Get", m_ann.Ask("avatar.v1.Avatars/GetIDForUser", m_me));
     look["customizations"] = Json::array({{{"avatar_asset_id", "top_hat"}, {"color", 0}}});
     m_server.Ask("avatar.v1.Avatars/Set", look);
