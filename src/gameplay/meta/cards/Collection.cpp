@@ -175,6 +175,11 @@ private:
         for (const std::string& starter : missing) {
             const auto creation = DB::Call(DBIO(), Api::Collections::CreateCard, {p_reading.User, starter});
             co_await creation;
+            // The host has removed a card from the services, but not from the starters. The others are still needed.
+            if (DB::StatusOf(creation) == DB::EStatus::NotFound) {
+                JDebug::LogError("The default deck needs " + starter + ", which the services don't have");
+                continue;
+            }
             if (HasFailed(creation, p_reading)) co_return;
         }
         co_await GetCollection(p_reading);

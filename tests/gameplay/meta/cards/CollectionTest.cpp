@@ -81,6 +81,13 @@ TEST_F(Collections, TheStarterCardsAreTheRightOnesThoughTheBackendFailsHalfWay) 
     WAIT(Online, DeckOn(ann).size() == Full);
 }
 
+TEST_F(Collections, AStarterCardThatTheServicesLackCostsNoOther) {
+    Online.Services.Fail("card.v1.Collections/CreateCard", TestServices::EStatus::NotFound, 1);
+    Contexts& ann = Online.AddPlayer("Ann");
+    WAIT(Online, DeckOn(ann).size() == Full - 1);
+    EXPECT_TRUE(Online.Match().Log.Contains("The default deck needs "));
+}
+
 TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
     Contexts& ann = Online.AddPlayer("Ann");
     WAIT(Online, DeckOn(ann).size() == Full);
