@@ -90,13 +90,16 @@ struct WalletApiUpdater : DrovSystem {
 
     void Initialize() { m_requests = DBIO().GetGroup(AllOf<WalletOperationRequest>().NoneOf<Destroyed>()); }
     void Execute() {
-        if (Engine::GameTime() < m_windowEnd || !DB::CanCall(DBIO(), Api::Bank::AddMoney)) return;
-        m_windowEnd = Engine::GameTime() + WINDOW_SECONDS;
+        if (!DB::CanCall(DBIO(), Api::Bank::AddMoney)) return;
+        const bool isWindowOver = Engine::GameTime() >= m_windowEnd;
+        if (isWindowOver) m_windowEnd = Engine::GameTime() + WINDOW_SECONDS;
         Api::UserMoneyMap gains;
         for (DBIOEntity& request : m_requests) {
             const std::string user = request.Get<WalletOperationRequest>().UserId.value_or("");
             const int64_t value = request.Get<WalletOperationRequest>().Value;
             const Text& rewardKey = request.Get<WalletOperationRequest>().RewardKey;
+            // A reward has a call of its own, and the host may end the server soon after the match.
+            if (!isWindowOver && !rewardKey) continue;
             if (value > 0 && rewardKey)
                 m_routines.Start(Add({{{user, static_cast<uint64_t>(value)}}}, rewardKey));
             else if (value > 0)

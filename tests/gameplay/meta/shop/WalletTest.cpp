@@ -1,3 +1,4 @@
+#include "core/components/Components.h"
 #include "data/backend/Requests.h"
 #include "data/meta/Bank.h"
 #include "tests/TestOnline.h"
@@ -34,6 +35,19 @@ TEST_F(Wallets, GainsOfOneWindowAreOneCallAndOnlyTheOwnerSeesTheSum) {
     WAIT(Online, bob.game.Find<Indices::UserWallet>(Online.IdOf("Bob")));
     EXPECT_FALSE(bob.game.Find<Indices::UserWallet>(AnnId));
     EXPECT_EQ(Online.Match().Errors(), "");
+}
+
+TEST_F(Wallets, ARewardWaitsForNoWindow) {
+    using DB::Bank::WalletOperationRequest;
+    const auto waiting = Online.Server().dBIO.GetGroup(AllOf<WalletOperationRequest>().NoneOf<Destroyed>());
+    Change(1);
+    WAIT(Online, waiting.empty());  // the next window has just begun
+    Change(2);
+    Online.Server().dBIO.CreateEntity().Add<WalletOperationRequest>({AnnId, 30, "money/match"});
+    Online.RunTicks(1);
+    ASSERT_EQ(waiting.size(), 1u);
+    EXPECT_EQ(waiting.Single()->Get<WalletOperationRequest>().Value, 2);
+    WAIT(Online, Money() == Start + 33);
 }
 
 TEST_F(Wallets, AGainIsRepeatedOnlyWhenTheBankSurelyHasNotCountedIt) {
