@@ -1,11 +1,15 @@
 // Players who are not in a match are in the headquarters.
+#include <algorithm>
+
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/math/Random.h"
 #include "core/systems/Scheduled.h"
+#include "core/views/DrovPhysics.h"
 #include "core/views/WorldTransformComputer.h"
+#include "data/body/Physics.h"
 #include "data/body/Players.h"
 #include "data/body/TransformCommands.h"
 #include "data/cinematics/Cinematics.h"
@@ -52,7 +56,8 @@ struct PlayerTeleportToHQ : DrovSystem {
         for (const GameEntity* player : p_players) {
             if (IsEmpty(player->Get<PlayerName>().Value)) continue;
             for (size_t i = 0; i < m_there.size(); ++i) m_places[i].IsFriend = AreFriends(*player, *m_there[i]);
-            const Transforms::Teleport arrival = FindRoom(m_places, true, [this] { return DrawPlace(); });
+            const Transforms::Teleport arrival =
+                FindRoom(m_places, true, [this](int p_failures) { return DrawPlace(p_failures); });
             Note(*player, arrival);
             CreateCommand<Transforms::Teleport>(Role(), arrival, player->Get<Id>().Value);
         }
@@ -72,9 +77,22 @@ private:
         return share(&Teams::TeamNameRef::TeamName) || share(&Teams::LastTeam::Name);
     }
 
-    Transforms::Teleport DrawPlace() const {
-        const auto [place, facing] = WorldTransformComputer::GetWorldTransform(ListExtension::Random(m_points));
-        return {place + Vector3{Random::Float(-SCATTER, SCATTER), 0, Random::Float(-SCATTER, SCATTER)}, facing};
+    /// There is room for some twenty players around the points. When it is taken, others arrive further away, where
+    /// they could have walked to.
+    Transforms::Teleport DrawPlace(int p_failures) {
+        constexpr int PATIENCE = 8;
+        constexpr float WIDER = 0.7f, WIDTH = 0.5f, CHEST = 1.2f, DROP = 4;  // metres
+        const auto [point, facing] = WorldTransformComputer::GetWorldTransform(ListExtension::Random(m_points));
+        const float scatter = SCATTER + WIDER * static_cast<float>(std::max(p_failures - PATIENCE, 0));
+        const Vector3 way{Random::Float(-scatter, scatter), 0, Random::Float(-scatter, scatter)};
+        const auto* layers = Config().TryUnique<Physics::LayersConfigComponent>();
+        if (scatter == SCATTER || !layers) return {point + way, facing};
+
+        const auto wall =
+            DrovPhysics(Role()).SphereCast(point + UP * CHEST, WIDTH, way, way.Length(), {layers->ObstacleLayers});
+        const Vector3 above = point + UP * CHEST + way.Normalized() * (wall ? wall->Distance : way.Length());
+        const auto ground = DrovPhysics(Role()).Raycast(above, -UP, DROP, {layers->WalkableLayers});
+        return {ground ? ground->Point : point, facing};
     }
 
     /// The first players connect while the server still loads.

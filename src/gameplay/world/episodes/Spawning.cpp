@@ -75,7 +75,7 @@ bool SendToSpawnPoint(Contexts& p_server, const GameEntity& p_player) {
     const GameEntity* point = p_server.game.Find<Indices::Id>(team->Get<SpawnPointRef>().Id);
     if (!point) return false;
     const auto [place, facing] = WorldTransformComputer::GetWorldTransform(point);
-    const auto arrival = FindRoom(OthersAt(p_server, place, p_player), false, [&] {
+    const auto arrival = FindRoom(OthersAt(p_server, place, p_player), false, [&](int) {
         return Transforms::Teleport{GetPositionAroundSpawnPoint(p_server, place), facing};
     });
     CreateCommand<Transforms::Teleport>(p_server, arrival, p_player.Get<Id>().Value);

@@ -43,6 +43,23 @@ TEST(Spawning, FriendsWhoArriveTogetherStandBesideEachOther) {
             EXPECT_GT(Distance(PlaceOf(episode.OnServer(a)), PlaceOf(episode.OnServer(b))), 1) << a << " and " << b;
 }
 
+TEST(Spawning, NobodyArrivesInsideSomebodyElseInAFullVillage) {
+    TestEpisode episode;
+    std::vector<GameEntity*> players;
+    for (int i = 0; i < 200; ++i) {
+        players.push_back(&episode.Server().game.CreateEntity());
+        players.back()->Set<Players::Player>(true);
+        players.back()->Add<Players::PlayerName>({"player" + std::to_string(i)});
+    }
+    episode.Await("the village", [&] {
+        return std::ranges::all_of(players, [](const GameEntity* p_player) { return p_player->Is<InHQ>(); });
+    });
+    int inside = 0;
+    for (const GameEntity* one : players)
+        for (const GameEntity* other : players) inside += one < other && Distance(PlaceOf(*one), PlaceOf(*other)) < 1;
+    EXPECT_EQ(inside, 0);
+}
+
 TEST(Spawning, FriendsSeeEachOtherInTheVillageButDoNotArriveInFrontOfOnesEyes) {
     TestEpisode episode({"fixers", "fixers"});
     for (const int viewer : {0, 1}) EXPECT_LT(AngleFor(episode, viewer, 1 - viewer), 40) << "for player " << viewer;
