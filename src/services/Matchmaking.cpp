@@ -194,9 +194,10 @@ std::vector<std::string> NextPlayers(Call& p_call, bool p_isFlush) {
 }
 
 /// A server that doesn't watch for its session isn't running.
+bool IsRunning(Call& p_call, const std::string& p_server) { return p_call.IsWatched(SessionTopic(p_server)); }
+
 bool CanHostSession(Call& p_call, const GameServer& p_server) {
-    return p_server.HostsSessions && p_call.IsWatched(SessionTopic(p_server.Name)) &&
-           !FindSession(p_call, p_server.Name);
+    return p_server.HostsSessions && IsRunning(p_call, p_server.Name) && !FindSession(p_call, p_server.Name);
 }
 
 /// Starts a session if possible. Returns its server, or null.
@@ -218,7 +219,8 @@ const GameServer* StartSession(Call& p_call, bool p_isFlush) {
 }
 
 /// Puts a user into the session in which the user's team already plays. The user was away when the others were sent
-/// there. False when there is no such session, when it is old or decided, or when it has no seat.
+/// there. False when there is no such session, when it is old or decided, or when it has no seat. While its server is
+/// away, the user waits in the village.
 bool FollowTeam(Call& p_call, const std::string& p_user) {
     const auto session = p_call.Db.First(
         "SELECT server, (SELECT COUNT(*) FROM session_users AS seated JOIN players AS other USING (user) "
@@ -228,6 +230,7 @@ bool FollowTeam(Call& p_call, const std::string& p_user) {
         "WHERE own.user = ? AND own.team <> '' AND NOT is_decided AND started > ?",
         {p_user, p_call.Now - LONGEST_FILLING});
     if (!session || session->Number(1) >= p_call.Catalogue.World.MaxPlayersPerFaction) return false;
+    if (!IsRunning(p_call, session->Text(0))) return false;
     EnterSession(p_call, session->Text(0), {p_user});
     return true;
 }
@@ -324,6 +327,8 @@ void JoinSession(Call& p_call, const V1::SessionPlayer& p_request) {
         throw Refusal(FailedPrecondition, "The user is in another session");
     }
     if (session->is_decided()) throw Refusal(FailedPrecondition, "The match is decided");
+    // After a crash, the session stays for those who were in it. Others would only look at the loading screen.
+    if (!IsRunning(p_call, server)) throw Refusal(FailedPrecondition, "The server is away");
     // The hub chose the session some moments ago. Since then, somebody may have followed a team into the last seat.
     const Row ofFaction = *p_call.Db.First(
         "SELECT COUNT(*) FROM session_users JOIN players USING (user) JOIN players AS own USING (faction) "

@@ -295,6 +295,8 @@ TEST_F(Worlds, ASessionOutlivesARestartButNotTheLossOfItsServer) {
     m_services.Skip(400s);
     EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id}));
     EXPECT_EQ(Line(), Ids({m_bob.Id}));
+    EXPECT_EQ(m_server.Try("world.v1.Sessions/JoinPlayer", On("north", m_bob)), FailedPrecondition)
+        << "nobody is there";
     m_services.Skip(100s);
     EXPECT_EQ(SessionOn("north"), Ids());
 }

@@ -255,13 +255,16 @@ private:
         const std::chrono::duration<float> age = std::chrono::system_clock::now() - p_session.StartedAt;
         return Times::Duration::FromSeconds(age.count());
     }
-    /// The sessions that teams may join. While a server is free, a new match is better than the end of an old one.
+    /// The sessions that teams may join, the youngest first. While a server is free, a new match is better than the end
+    /// of an old one.
     std::vector<Api::Session> OpenOf(Api::SessionList p_list) const {
         const Times::Duration longest = SettingsOf(Role()).OngoingSessionMaxAge;
         const Times::Duration maxAge = p_list.IsBusy ? longest : std::min(longest, YOUNG);
         std::erase_if(p_list.Sessions, [&](const Api::Session& p_session) {
             return p_session.IsDecided || AgeOf(p_session) >= maxAge || !KnowsFactionsOf(Role(), p_session.UserIds);
         });
+        std::ranges::stable_sort(p_list.Sessions, {},
+                                 [this](const Api::Session& p_session) { return AgeOf(p_session).Ticks; });
         return p_list.Sessions;
     }
     /// Says why the team has to wait. While a server is free there is nothing to say: a new match begins soon.

@@ -514,7 +514,7 @@ TEST_F(OnlineLine, ALateTeamWaitsForTheNextMatchWhenThisOneIsDecided) {
 }
 
 TEST_F(OnlineLine, AFriendWhoComesLateGetsAFreeServerAndWithoutOneTheSeatOfABot) {
-    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob"), &cyd = Arrive("Cyd");
+    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob"), &cyd = Arrive("Cyd"), &dan = Arrive("Dan");
     ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
     MakeSessionsOlder(20 * Services::MINUTE);
     Online.AddServer("second");
@@ -524,9 +524,15 @@ TEST_F(OnlineLine, AFriendWhoComesLateGetsAFreeServerAndWithoutOneTheSeatOfABot)
     Online.Services.Skip(std::chrono::seconds(10));
     WAIT(Online, Online.Stored("SELECT user FROM session_users WHERE server = 'second'") == Online.IdOf("Bob"));
     EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/JoinPlayer"), 0) << "a new match is better than an old one";
+    Toggle(dan);
+    const auto serverOfDan = [&] {
+        return Online.Stored("SELECT server FROM session_users JOIN users ON users.id = user WHERE name = 'Dan'");
+    };
+    WAIT(Online, serverOfDan() != "");
+    EXPECT_EQ(serverOfDan(), "second") << "the younger match";
     Online.StopServer(1);
     Toggle(cyd);
-    WAIT(Online, HasArrived(cyd));
+    WAIT(Online, HasArrived(cyd)) << "not sent to a server that is away";
     EXPECT_TRUE(HasArrived(ann));
 }
 
