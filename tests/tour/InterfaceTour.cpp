@@ -28,6 +28,8 @@ TEST_F(Tour, TellsThatTheAccountPlaysOnAnotherDevice) {
         Shows("This account already plays in another window or on another device. You get in as soon as it has left."));
     RunTicks(30);
     Stop("plays-elsewhere");
+    Tap("OtherAccount");
+    EXPECT_FALSE(Client().dBIO.HasUnique<DB::AuthToken>()) << "a guest's account would keep this device";
 }
 
 TEST_F(Tour, TellsThatTheServerIsFullOrHasAnotherVersion) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "backend/auth/AuthService.h"
 #include "backend/users/Login.h"
 #include "core/assets/AssetSlot.h"
 #include "core/base/JDebug.h"
@@ -38,7 +39,7 @@
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/ProgressBars.h"
-#include "presentation/ui/widgets/View.h"
+#include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::UI {
 
@@ -259,7 +260,7 @@ private:
 };
 
 /// With an icon, the text stands beside it; without one, it stands below the logo.
-class LoadingScreenView final : public ViewOf<UIEntity, LoadingScreen> {
+class LoadingScreenView final : public ScreenView<ViewOf<UIEntity, LoadingScreen>> {
     void OnChanged(UIEntity&, const LoadingScreen& p_screen) override {
         // The picture is large, so don't load it when there is no display.
         WantBackground(Engine::Display::IsOpen() ? p_screen.BackgroundTexture : AssetReference{});
@@ -275,9 +276,16 @@ class LoadingScreenView final : public ViewOf<UIEntity, LoadingScreen> {
     }
 
     void OnAwake() override { ShowBackground(nullptr); }
+    void OnStart() override {
+        OnClickOf("OtherAccount", [this] { Role().State<DB::Auth::AuthService>().LeaveAccount(); });
+    }
 
-    /// On the way home from a match, nobody needs to be told about its goal.
     void OnUpdate() override {
+        // A guest may have signed in here whose own computer still plays at home. This device must not wait for that,
+        // and each new start would sign the guest in again.
+        m_otherAccount->SetActive(IsLinked() &&
+                                  Engine::GameTime() < Role().State<Users::LoginNews>().PlaysElsewhereUntil);
+        // On the way home from a match, nobody needs to be told about its goal.
         const GameEntity* player = Player();
         m_goal->SetActive(!player || !player->Is<Episodes::InHQ>() || !player->Is<Episodes::PartOfOneExploration>());
         const auto& picture = m_picture->GetTexture();
@@ -309,7 +317,7 @@ class LoadingScreenView final : public ViewOf<UIEntity, LoadingScreen> {
         m_picture->SetTexture(std::move(p_texture));
     }
 
-    Part<Engine::Object> m_logo{*this, "Logo"}, m_goal{*this, "Goal"};
+    Part<Engine::Object> m_logo{*this, "Logo"}, m_goal{*this, "Goal"}, m_otherAccount{*this, "OtherAccount"};
     Part<Engine::Image> m_icon{*this, "Icon"};
     Part<Engine::Label> m_iconText{*this, "IconText"}, m_message{*this, "Message"};
     Part<Engine::Label> m_additionalText{*this, "AdditionalText"};
