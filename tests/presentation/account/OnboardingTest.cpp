@@ -123,6 +123,16 @@ TEST_F(Start, ComesBackWhenTheServicesRefuseThePlayerAndThenAnotherOneCanPlay) {
     EXPECT_FALSE(Online.Server().network.Find<Indices::UniqueUserRef>(ann)) << "her place must be free";
 }
 
+TEST_F(Start, TellsAPlayerWhoWasAwayForLongToSignInAgain) {
+    KeyChain::SetString("Auth.QuickSignInToken", "it has run out");
+    Online.AddClient(true);
+    for (const char* button : {"Play", "Accept"}) {
+        WAIT(Online, FindTouchable(button).has_value());
+        Tap(button);
+    }
+    WAIT(Online, Shows("Please sign in again."));
+}
+
 TEST_F(Start, ComesAgainForAPlayerWhoWasRefusedDuringTheFirstSteps) {
     Online.Services.Hold(VERSION_CHECK);
     Contexts& client = Launch({"new@example.org", "a long secret"});

@@ -38,6 +38,12 @@ static GameEntity& NoteBan(Contexts& p_role) {
 /// The English messages of these steps are also their terms. A message that no table has is shown in English.
 static std::string Translated(const std::string& p_message) { return Localization::TermTable::Translate({p_message}); }
 
+/// True when this device knows an account, but the services no longer take its sign-in. Somebody who comes back after
+/// months must not think that the account is gone.
+struct LapsedSignIn {
+    bool Value = false;
+};
+
 class AutoLoginStep final : public SimpleOnboardingStep {
     bool ShouldSkip() const override { return HasAccount(); }
 
@@ -71,6 +77,7 @@ class AutoLoginStep final : public SimpleOnboardingStep {
             if (isBanned && !ban) break;
         }
         if (!signIn.HasFailed()) JDebug::Log("Signed in as " + signIn.Result().UserId);
+        Role().State<LapsedSignIn>().Value = signIn.HasFailed() && ErrorOf(signIn) == EAuthError::Refused;
         if (ban) ban.Get()->Set<Destroyed>(true);
         NextStep();
     }
@@ -89,7 +96,8 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
 
     Routine StartStep() override {
         OfferMethods();
-        if (LocalUser() && !Service().HasLeft()) m_error->SetText(Translated("Please sign in again."));
+        const bool isKnown = LocalUser() || Role().State<LapsedSignIn>().Value;
+        if (isKnown && !Service().HasLeft()) m_error->SetText(Translated("Please sign in again."));
         for (;;) {
             co_await Click();
             m_loading->Show();
