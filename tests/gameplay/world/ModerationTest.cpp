@@ -75,6 +75,10 @@ TEST_F(Moderating, ABanIsolatesThePlayerAndReachesEveryServer) {
     WAIT(Online, bo.uI.Is<UI::BannedScreen>());
     WAIT(Online, !ann.game.Find<Indices::Id>(id));
     WAIT(Online, KnowsBanOf("Bo", 1));
+    const auto inListOfSecond = [&] {
+        return Online.Server(1).game.Find<Indices::PlayerInfoUserId>(Online.IdOf("Bo"));
+    };
+    WAIT(Online, inListOfSecond() && inListOfSecond()->Get<Players::PlayerInfo>().IsBanned);
 
     CreateInput<Unban>(ann, {Online.IdOf("Bo")});
     WAIT(Online, !KnowsBanOf("Bo", 1));
