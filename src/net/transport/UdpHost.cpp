@@ -452,6 +452,9 @@ bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_f
         m_question = 0;
         m_line.Answered();
     } else if (challenge && challenge->ConnectId == m_host->peers[0].connectID) {
+        // A machine with several addresses may answer from another one than the one that was called. On Debian, even a
+        // machine's own name stands for 127.0.1.1. The next call goes where the answer came from.
+        m_server.host = p_from.sin_addr.s_addr;
         m_cookie = challenge->Cookie;
         m_hasNewCookie = m_isAnswered = true;
     }

@@ -111,6 +111,14 @@ TEST_F(UdpNetworkProviderTest, CarriesMessagesOfAnySizeBothWays) {
     EXPECT_TRUE(Until({}, [&] { return Server.Manager.GetBytesReceived() > 100'000; })) << "counted a little later";
 }
 
+TEST_F(UdpNetworkProviderTest, FindsAServerThatAnswersFromAnotherAddress) {
+    TestEndpoint caller;
+    caller.Manager.StartClient("127.0.0.2", Port, EClientType::Client, EProtocol::Udp);
+    const auto hasEnded = [&] { return !caller.Plugin->Peers.empty() || caller.Manager.ConnectionFailed(); };
+    EXPECT_TRUE(Until({&Server, &caller}, hasEnded));
+    EXPECT_EQ(caller.Plugin->Peers.size(), 1u);
+}
+
 TEST_F(UdpNetworkProviderTest, ManyCallersShareAThread) {
     Udp::SharedThread thread;
     TestEndpoint first(thread), second(thread);
