@@ -191,6 +191,8 @@ TEST_F(Accounts, TokensRunOutAndEachOpensItsOwnDoorOnly) {
     EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN, QuickTokenOf(ann)), Ok);
     m_services.Skip(std::chrono::days(91));
     EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN, QuickTokenOf(ann)), Unauthenticated);
+    m_services.Skip(std::chrono::days(-91));
+    EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN, QuickTokenOf(ann)), Ok) << "the clock was wrong";
 }
 
 TEST_F(Accounts, ASignatureConfirmsItsOwnUserOnly) {
