@@ -32,7 +32,7 @@ int main(int p_count, char** p_arguments) {
         return Rendering::Rehearse();
     }
     CLIOptions::Initialize(p_count, p_arguments);
-    Localization::TermTable::PreferLanguage(Device::Language());
+    Localization::TermTable::PreferLanguages(Device::Languages());
     try {
         auto backend = DB::BackendAddress::Of(VariableNamed(DB::BACKEND_VARIABLE));
         backend.IsOwn = !VariableNamed(DB::OWN_WORLD_VARIABLE).empty();

@@ -11,6 +11,7 @@
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "core/device/Device.h"
+#include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "core/types/WireNumber.h"
 #include "data/net/Connections.h"
@@ -63,6 +64,14 @@ Applicant* ApplicantOf(Contexts& p_server, const Command& p_command) {
 
 }
 
+/// The server translates what others say into this language. So it is the one of the game, if the player has chosen
+/// that one for the system at all.
+static std::string OwnLanguage() {
+    const std::vector<std::string> chosen = Device::Languages();
+    const std::string& shown = Localization::TermTable::CurrentLanguage();
+    return std::ranges::count(chosen, shown) ? shown : chosen.front();
+}
+
 /// A desktop has no advertising id, so players are not tracked.
 struct SystemInfoSetter : DelayedInitSystem {
     bool IsReady() override { return DBIO().HasUnique<DB::GrpcChannel>(); }
@@ -72,7 +81,7 @@ struct SystemInfoSetter : DelayedInitSystem {
                                              .OSVersion = "",
                                              .DeviceModel = Device::Model(),
                                              .DeviceType = Device::Platform(),
-                                             .Language = Device::Language(),
+                                             .Language = OwnLanguage(),
                                              .DeviceId = Device::Id(),
                                              .AdvertisingId = ""});
     }

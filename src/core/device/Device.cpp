@@ -28,17 +28,19 @@ static std::string_view Locale() {
     return "";
 }
 
-std::string Language() {
+std::vector<std::string> Languages() {
     constexpr std::pair<std::string_view, const char*> NAMES[] = {
         {"de", "German"},   {"en", "English"}, {"es", "Spanish"},    {"fr", "French"},  {"it", "Italian"},
         {"ja", "Japanese"}, {"ko", "Korean"},  {"pt", "Portuguese"}, {"ru", "Russian"}, {"zh", "Chinese"}};
+    std::vector<std::string> languages;
     for (const auto item : std::views::split(Locale(), ':')) {
         const std::string_view locale(item.begin(), item.end());
         const std::string_view code = locale.substr(0, locale.find_first_of("_.@"));
         for (const auto& [known, name] : NAMES)
-            if (code == known) return name;
+            if (code == known) languages.emplace_back(name);
     }
-    return "Unknown";
+    if (languages.empty()) languages.emplace_back("Unknown");
+    return languages;
 }
 
 std::string Id() {

@@ -16,6 +16,7 @@ struct Terms {
 
 static Terms g_terms;
 static std::string g_language;
+static std::vector<std::string> g_preferred;
 
 static std::vector<std::filesystem::path> TablesOf(const std::filesystem::path& p_folder) {
     std::vector<std::filesystem::path> tables;
@@ -75,14 +76,17 @@ void TermTable::Load(const std::filesystem::path& p_folder) {
     Terms terms;
     for (const auto& table : TablesOf(p_folder)) AddTable(terms, table);
     g_terms = std::move(terms);
-    if (!UseLanguage(g_language)) UseLanguage(g_terms.Languages[0]);
+    if (!UseLanguage(g_language) && std::ranges::none_of(g_preferred, UseLanguage)) UseLanguage(g_terms.Languages[0]);
     OnLanguageChanged().Invoke();
 }
 
 const std::vector<std::string>& TermTable::Languages() { return g_terms.Languages; }
 const std::string& TermTable::CurrentLanguage() { return g_language; }
 
-void TermTable::PreferLanguage(std::string p_language) { g_language = std::move(p_language); }
+void TermTable::PreferLanguages(std::vector<std::string> p_languages) {
+    g_preferred = std::move(p_languages);
+    g_language.clear();
+}
 
 bool TermTable::SetCurrentLanguage(std::string_view p_language) {
     if (p_language == g_language) return true;

@@ -25,13 +25,14 @@ class TermTableError : public std::runtime_error {
 namespace TermTable {
 
 /// Reads all tables of a folder in place of the present terms. All tables need the same languages. The current language
-/// stays if they have it, else it becomes their first one. Changes nothing when it throws a TermTableError.
+/// stays if they have it, else it becomes a preferred one or their first one. Changes nothing when it throws a
+/// TermTableError.
 void Load(const std::filesystem::path& p_folder);
 
 const std::vector<std::string>& Languages();
 const std::string& CurrentLanguage();
-/// Call it before the first Load. If the tables lack this language, Load takes their first one.
-void PreferLanguage(std::string p_language);
+/// The next Load takes the first of these languages that the tables have.
+void PreferLanguages(std::vector<std::string> p_languages);
 /// False when the tables don't have that language.
 bool SetCurrentLanguage(std::string_view p_language);
 

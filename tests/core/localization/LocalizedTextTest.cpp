@@ -105,6 +105,16 @@ TEST_F(LocalizedTextTest, MissingTranslationsAreVisible) {
     EXPECT_EQ(TermTable::CurrentLanguage(), "French");
 }
 
+TEST_F(LocalizedTextTest, TheFirstPreferredLanguageOfTheTablesIsUsed) {
+    const std::pair<std::vector<std::string>, const char*> cases[] = {
+        {{"Spanish", "French", "English"}, "French"}, {{"Spanish"}, "English"}, {{}, "English"}};
+    for (const auto& [preferred, expected] : cases) {
+        TermTable::PreferLanguages(preferred);
+        TermTable::Load(m_folder);
+        EXPECT_EQ(TermTable::CurrentLanguage(), expected);
+    }
+}
+
 TEST_F(LocalizedTextTest, BrokenTablesAreNamedAndChangeNothing) {
     const std::pair<const char*, const char*> tables[] = {
         {"", "the first row must be"},
