@@ -9,7 +9,6 @@
 #include "core/assets/ContentFile.h"
 #include "core/assets/PartCheck.h"
 #include "core/assets/SceneComponents.h"
-#include "core/base/ContentFolder.h"
 #include "core/base/Csv.h"
 #include "core/localization/TermTable.h"
 #include "core/types/TypeTable.h"
@@ -22,7 +21,8 @@ namespace {
 
 class Checker {
 public:
-    explicit Checker(const Catalogues& p_catalogues) : m_catalogues(p_catalogues) {}
+    Checker(const std::filesystem::path& p_folder, const Catalogues& p_catalogues)
+        : m_folder(p_folder), m_catalogues(p_catalogues) {}
 
     void Check(const std::string& p_key, const CatalogueEntry& p_entry) {
         if (!std::filesystem::exists(p_entry.File)) return;  // another check reports it
@@ -138,7 +138,7 @@ private:
     }
 
     void CheckShader(const std::string& p_name) {
-        if (!std::filesystem::exists(ContentFolder() / "shaders" / (p_name + ".glsl")))
+        if (!std::filesystem::exists(m_folder / "shaders" / (p_name + ".glsl")))
             Report("MaterialSettings.Shader", "there is no shaders/" + p_name + ".glsl");
     }
 
@@ -153,6 +153,7 @@ private:
         Problems.push_back(m_file + ": " + p_place + ": " + p_problem);
     }
 
+    const std::filesystem::path& m_folder;
     const Catalogues& m_catalogues;
     std::string m_file;
 };
@@ -217,7 +218,7 @@ std::vector<std::string> CheckContent(const std::filesystem::path& p_folder, std
         problems.push_back(error.what());
     }
     std::ranges::move(CheckCatalogues(catalogues), std::back_inserter(problems));
-    Checker checker(catalogues);
+    Checker checker(p_folder, catalogues);
     for (const auto& [key, entry] : catalogues.All()) checker.Check(key, entry);
     std::ranges::move(checker.Problems, std::back_inserter(problems));
     std::ranges::move(CheckParts(checker.Objects), std::back_inserter(problems));

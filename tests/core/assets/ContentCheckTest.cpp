@@ -17,15 +17,18 @@ TEST(ContentCheck, FindsWhatWouldKeepTheGameFromStarting) {
         {"Tile", {"EntityTemplate", R"({"ClientViewScene": {"SceneRef": "Hen"}})"}},
         {"Shell", {"EntityTemplate", "{}"}},
         {"Menu", {"EntityTemplate", R"({"UIElement": {}})"}},
-        {"Glass", {"Material", R"({"Shader": "Unlitt"})"}},
+        {"Glass", {"Material", R"({"Shader": "Unlit"})"}},
+        {"Stone", {"Material", R"({"Shader": "Own"})"}},
     });
     TestContent::Write(content.Folder / CONTENT_CATALOGS_LIST, R"({"Catalogs": ["test"]})");
     TestContent::Write(content.Folder / "layers.json", ToJson(std::vector<std::string>(33, "Layer")));
+    TestContent::Write(content.Folder / "shaders/Own.glsl", "");
     const std::vector<std::string> problems = CheckContent(content.Folder);
+    EXPECT_THAT(problems, testing::Not(testing::Contains(testing::HasSubstr("Own.glsl"))));
     for (const char* problem : {"Hen.json): depends on itself", "\"Dusk\" is no configuration", "has 33 layers",
                                 "\"Hen\" is of type Object, must be Scene", "NetworkConfigComponent has no config",
                                 "Shell.json: EntityTemplate: has no component", "Menu.json: UIElement: has no Client",
-                                "Glass.json: MaterialSettings.Shader: there is no shaders/Unlitt.glsl"})
+                                "Glass.json: MaterialSettings.Shader: there is no shaders/Unlit.glsl"})
         EXPECT_THAT(problems, testing::Contains(testing::HasSubstr(problem)));
 }
 
