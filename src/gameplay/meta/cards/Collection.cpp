@@ -72,10 +72,19 @@ private:
         for (const auto& [card, method, failure] : steps) {
             // A client counts the cards that it knows of, and can send two edits before it hears of the first.
             if (!card || (method == &Api::Decks::AddCard && CardsInDeckOf(p_user) >= mostCards)) continue;
-            const auto deck = DB::Call(this->DBIO(), *method, {p_user, *card}, failure);
-            co_await deck;
-            if (deck.HasFailed()) co_return Tell(p_user);
-            Mirror<CardsDeck>(this->Game(), p_user, deck.Result());
+            // If only the first half of an exchange is done, any card of the collection will fill the gap. So the
+            // second half must outlast a restart of the services.
+            const bool isSecondHalf = p_toRemove && method == &Api::Decks::AddCard;
+            for (int triesLeft = isSecondHalf ? 10 : 1;;) {
+                const auto deck = DB::Call(this->DBIO(), *method, {p_user, *card}, failure);
+                co_await deck;
+                if (!deck.HasFailed()) {
+                    Mirror<CardsDeck>(this->Game(), p_user, deck.Result());
+                    break;
+                }
+                if (--triesLeft == 0 || !DB::MayBeReadLater(DB::StatusOf(deck))) co_return Tell(p_user);
+                co_await Engine::Seconds(DB::RETRY_SECONDS);
+            }
         }
     }
 

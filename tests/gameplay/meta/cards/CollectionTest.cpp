@@ -97,6 +97,7 @@ TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
     WAIT(Online, !holds(spare));
 
     Online.Services.Fail("card.v1.Decks/RemoveCard", TestServices::EStatus::Internal, 1);
+    Online.Services.Fail("card.v1.Decks/AddCard", TestServices::EStatus::Unavailable, 1);
     const int additions = Online.Services.CallsTo("card.v1.Decks/AddCard");
     for (int attempt = 0; attempt < 2; ++attempt) {
         CreateInput<Inputs::ReplaceCardInDeck>(ann, {spare.InstanceId, other.InstanceId});
@@ -104,7 +105,8 @@ TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
     }
     WAIT(Online, !holds(other));
     WAIT(Online, holds(spare));
-    EXPECT_EQ(Online.Services.CallsTo("card.v1.Decks/AddCard"), additions + 1);
+    EXPECT_EQ(Online.Services.CallsTo("card.v1.Decks/AddCard"), additions + 2)
+        << "the services were away in the middle of the exchange";
 
     CreateInput<Inputs::AddCardToDeck>(ann, {other.InstanceId});
     WAIT(Online, DeckOn(ann).size() == Full);
