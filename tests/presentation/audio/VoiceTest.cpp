@@ -1,4 +1,5 @@
 #include "core/device/DeviceFile.h"
+#include "core/device/KeyStore.h"
 #include "data/audio/Sounds.h"
 #include "data/ui/Notifications.h"
 #include "data/world/Moderation.h"
@@ -95,9 +96,6 @@ TEST_F(VoiceChat, IsSilentForTheOtherFactionAndUnderEachMute) {
     Mute(1, 0, true);
     EXPECT_EQ(Level(HeardBy(1)), 0);
     EXPECT_TRUE(TestPlayers::Find(Match.Client(1), 0)->Get<VoiceChatParticipant>().IsLocalMuted);
-    TestMatch next;
-    EXPECT_TRUE(next.Client().network.Unique<LocalMutes>().UserIds.Contains(TestPlayers::NameOf(0)))
-        << "the device has forgotten it at the next start";
     Mute(1, 0, false);
     EXPECT_GT(Level(HeardBy(1)), 0.1f);
 
@@ -109,6 +107,15 @@ TEST_F(VoiceChat, IsSilentForTheOtherFactionAndUnderEachMute) {
     Run(15);
     EXPECT_EQ(Level(HeardBy(1)), 0);
     EXPECT_STREQ(WhyMicrophoneIsOff(Match.Client(0)), "Settings.MutedByModerator");
+}
+
+TEST_F(VoiceChat, TheDeviceRemembersForEachPlayerWhomThatOneHasMuted) {
+    Mute(1, 0, true);
+    SettingsStore::SetString("Voice.MutedUsers", "eve\n");  // by an earlier version, for the whole device
+    TestPlayers next(2);
+    const auto mutesOf = [&](int p_client) { return next.Match.Client(p_client).network.Unique<LocalMutes>().UserIds; };
+    EXPECT_EQ(mutesOf(0), Set<Text>({"eve"})) << "the first player has muted nobody else";
+    EXPECT_EQ(mutesOf(1), Set<Text>({TestPlayers::NameOf(0)}));
 }
 
 TEST_F(VoiceChat, WithoutAMicrophoneThePlayerIsToldStillHearsAndIsHeardWhenThereIsOneAgain) {

@@ -65,30 +65,42 @@ struct RadioFilterInitializer : AVoiceSystem {
     }
 };
 
-/// The device remembers the muted users, one in a line.
-constexpr const char* MUTED_USERS_KEY = "Voice.MutedUsers";
+/// Earlier versions had one list for all users of the device.
+constexpr const char* SHARED_MUTES_KEY = "Voice.MutedUsers";
+/// The device remembers for each of its users whom that one has muted. Each muted user has a line.
+static std::string MutesKeyOf(const Text& p_user) { return "Voice.MutedUsers." + *p_user; }
 
-static LocalMutes ReadLocalMutes() {
-    LocalMutes mutes;
-    std::istringstream lines(SettingsStore::GetString(MUTED_USERS_KEY));
-    for (std::string user; std::getline(lines, user);) mutes.UserIds.Add(user);
-    return mutes;
-}
+struct LocalMutesReader : DrovSystem {
+    static constexpr auto Whom = AllOf<LocalPlayer, UserRef>();
+    void Update(GameEntity& p_player) {
+        const Text& user = p_player.Get<UserRef>().UserID;
+        if (IsEmpty(user) || user == m_user) return;
+        m_user = user;
+        if (SettingsStore::HasKey(SHARED_MUTES_KEY)) {
+            SettingsStore::SetString(MutesKeyOf(user), SettingsStore::GetString(SHARED_MUTES_KEY));
+            SettingsStore::DeleteKey(SHARED_MUTES_KEY);
+        }
+        LocalMutes mutes;
+        std::istringstream lines(SettingsStore::GetString(MutesKeyOf(user)));
+        for (std::string muted; std::getline(lines, muted);) mutes.UserIds.Add(muted);
+        Network().ReplaceUnique(std::move(mutes));
+    }
 
-static void KeepLocalMutes(const LocalMutes& p_mutes) {
-    std::string lines;
-    for (const Text& user : p_mutes.UserIds) lines.append(View(user)).append("\n");
-    SettingsStore::SetString(MUTED_USERS_KEY, lines);
-}
+private:
+    Text m_user;
+};
 
 struct VoiceLocalMuteHandler : CommandHandler<VoiceLocalMute> {
     void Handle(const VoiceLocalMute& p_mute, const Command&) override {
         const GameEntity* player = LocalPlayerOf(Game());
-        if (player && player->Has<UserRef>() && player->Get<UserRef>().UserID == p_mute.UserId)
-            return Network().Set<LocalPlayerMuted>(p_mute.Value);
-        LocalMutes mutes = Network().UniqueOrDefault<LocalMutes>();
+        if (!player || !player->Has<UserRef>() || !Network().HasUnique<LocalMutes>()) return;
+        const Text& own = player->Get<UserRef>().UserID;
+        if (own == p_mute.UserId) return Network().Set<LocalPlayerMuted>(p_mute.Value);
+        LocalMutes mutes = Network().Unique<LocalMutes>();
         if (!(p_mute.Value ? mutes.UserIds.Add(p_mute.UserId) : mutes.UserIds.Remove(p_mute.UserId))) return;
-        KeepLocalMutes(mutes);
+        std::string lines;
+        for (const Text& user : mutes.UserIds) lines.append(View(user)).append("\n");
+        SettingsStore::SetString(MutesKeyOf(own), lines);
         Network().ReplaceUnique(std::move(mutes));
     }
 };
@@ -123,9 +135,6 @@ private:
 
 struct LocalMutesApplier : DrovSystem {
     static constexpr auto Whom = AllOf<VoiceChannel, VoiceChannelAudioConnected>();
-    void Initialize() {
-        if (!Network().HasUnique<LocalMutes>()) Network().SetUnique(ReadLocalMutes());
-    }
     bool IsReady() const { return Network().HasUnique<LocalMutes>(); }
     void Update(NetworkEntity& p_channel) {
         for (Participant& participant : SessionOf(p_channel).Participants)
@@ -204,6 +213,7 @@ struct VoicePositionTimerStarter : DrovSystem {
 
 SCHEDULED(Audio::Voice::VoiceChatParticipantUpdater)
 SCHEDULED(Audio::Voice::RadioFilterInitializer)
+SCHEDULED(Audio::Voice::LocalMutesReader)
 SCHEDULED(Audio::Voice::VoiceLocalMuteHandler)
 SCHEDULED(Audio::Voice::LocalPlayerMuteApplier)
 SCHEDULED(Audio::Voice::LocalMutesApplier)
