@@ -75,10 +75,12 @@ private:
     }
 };
 
-void DrawCopy(Texture& p_from, const Output& p_to, std::string_view p_defines = {}) {
+/// Leaves a margin of so many pixels on each side.
+void DrawCopy(Texture& p_from, const Output& p_to, std::string_view p_defines = {}, Vector2Int p_margin = {}) {
     const Gl::Program* program = Gl::Program::Find("Copy", {}, p_defines);
     if (!program) return;
     BeginFlat(p_to);
+    glViewport(p_margin.X, p_margin.Y, p_to.Size.X - 2 * p_margin.X, p_to.Size.Y - 2 * p_margin.Y);
     program->Use();
     program->Apply({}, &p_from);
     Gl::DrawCover();
@@ -104,7 +106,15 @@ void DrawFrame() {
 void DrawFrameInto(Texture& p_target) {
     if (!Display::IsOpen()) return;
     DrawFrameTo(OutputOf(ScreenTarget()));
-    Copy(ScreenTarget(), p_target);
+    const Output target = OutputOf(p_target);
+    BeginFlat(target);
+    glClearBufferfv(GL_COLOR, 0, Float4{0, 0, 0, 1}.data());
+    const auto width = static_cast<float>(target.Size.X), height = static_cast<float>(target.Size.Y);
+    const float scale = std::min(width / Screen::Width(), height / Screen::Height());
+    // The sides of a video are even numbers, so its shape is never quite that of the screen.
+    const auto bar = [](float p_free) { return p_free < 8 ? 0 : static_cast<int32_t>(p_free / 2); };
+    DrawCopy(ScreenTarget(), target, {},
+             {bar(width - scale * Screen::Width()), bar(height - scale * Screen::Height())});
 }
 
 Pixels TakePicture() {

@@ -17,7 +17,7 @@ namespace Drovix::Engine::Graphics {
 /// Draws every enabled camera, first those with targets, and then the overlay, into the window or off screen. The
 /// display calls it for each frame of a window.
 void DrawFrame();
-/// Draws the same frame, stretched over all of a target.
+/// Draws the same frame as large as it fits into a target, between black bars.
 void DrawFrameInto(Texture& p_target);
 /// Draws the frame as it is now, in the size of the screen.
 Pixels TakePicture();

@@ -161,6 +161,16 @@ TEST_F(Pictures, ShowTexturesUprightAndAsTheyChange) {
     EXPECT_FALSE(IsRed(copy.At(0, 3)));
 }
 
+TEST_F(Pictures, KeepTheirShapeInAVideoOfAnotherShape) {
+    const auto video = Texture::Target(80, 40), similar = Texture::Target(80, 78);
+    Graphics::DrawFrameInto(*video);
+    const Pixels wide = Graphics::ReadPixels(*video);
+    for (const auto& [x, isBlack] : {std::pair(18, true), {22, false}, {57, false}, {61, true}})
+        EXPECT_EQ(wide.At(x, 20) == (Color32{0, 0, 0, 255}), isBlack) << x;
+    Graphics::DrawFrameInto(*similar);
+    EXPECT_NE(Graphics::ReadPixels(*similar).At(0, 20), (Color32{0, 0, 0, 255}));
+}
+
 TEST_F(Pictures, KeepACameraInItsViewportAndAPreviewTransparent) {
     MeshRenderer& glass = Box(UP, ONE * 10, {1, 0, 0, 0.5f});
     glass.OwnMaterial().Blend = EBlend::Transparent;
