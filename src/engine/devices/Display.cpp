@@ -21,6 +21,7 @@ SDL_Window* g_window = nullptr;  // exists off screen too
 bool g_isOffScreen = false;
 int g_monitorRate = 0;  // pictures a second; 0 when it is unknown
 Vector2Int g_ownSize;   // of the window when it doesn't fill the screen, in points
+bool g_hasRoomForTitle = false;
 
 [[noreturn]] void Fail(const std::string& p_problem) {
     SDL_Quit();
@@ -48,10 +49,16 @@ void StartVideo() {
 
 std::string_view DeviceName() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }
 
-/// The size of a window, in points: the one that the player has chosen, unless this screen is smaller.
-Vector2Int FittingSize(Vector2Int p_wanted) {
+/// The part of the screen that windows may use.
+SDL_Rect Room() {
     SDL_Rect room{0, 0, 1280, 720};
     SDL_GetDisplayUsableBounds(g_window ? std::max(SDL_GetWindowDisplayIndex(g_window), 0) : 0, &room);
+    return room;
+}
+
+/// The size of a window, in points: the one that the player has chosen, unless this screen is smaller.
+Vector2Int FittingSize(Vector2Int p_wanted) {
+    const SDL_Rect room = Room();
     const bool isChosen = p_wanted.X > 0 && p_wanted.Y > 0;
     if (isChosen && p_wanted.X <= room.w && p_wanted.Y <= room.h) return p_wanted;
     // All of the interface grows with the window, so letters are equally large on a coarse and on a fine monitor.
@@ -103,6 +110,22 @@ void MeasureMonitor() {
 void Place(int p_x, int p_y, Vector2Int p_size) {
     SDL_SetWindowSize(g_window, p_size.X, p_size.Y);
     SDL_SetWindowPosition(g_window, p_x, p_y);
+}
+
+/// The desktop puts a title bar on a window only after it is shown. If the player has left the window as large as the
+/// screen, its lower edge would then be out of sight.
+void MakeRoomForTitle() {
+    constexpr uint32_t FILLS_SCREEN = SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED;
+    int top = 0, left = 0, bottom = 0, right = 0;
+    if (g_hasRoomForTitle || (SDL_GetWindowFlags(g_window) & FILLS_SCREEN) != 0 ||
+        SDL_GetWindowBordersSize(g_window, &top, &left, &bottom, &right) != 0 || top == 0)
+        return;
+    g_hasRoomForTitle = true;
+    const SDL_Rect room = Room();
+    const Vector2Int size = Shape().Size, most{room.w - left - right, room.h - top - bottom};
+    const Vector2Int fitting{std::min(size.X, most.X), std::min(size.Y, most.Y)};
+    if (fitting != size)
+        Place(room.x + left + (most.X - fitting.X) / 2, room.y + top + (most.Y - fitting.Y) / 2, fitting);
 }
 
 /// SDL asks the window manager to fill the screen. Without one, the window must be as large as the screen before that.
@@ -198,6 +221,7 @@ bool ReadEvents() {
         if (event.type == SDL_WINDOWEVENT) MeasureMonitor();
         WindowInput::Feed(*g_window, event);
     }
+    MakeRoomForTitle();
     return isOpen;
 }
 
