@@ -62,21 +62,11 @@ struct Options {
 Options g_options;  // of the client's process
 std::unique_ptr<AMeasurement> g_measurement;
 
-void DrawNothing() {
-    // A driver that draws with the processor takes new memory of the process for each mesh.
-    glBufferData = [](GLenum, GLsizeiptr, const void*, GLenum) {};
-    glClear = [](GLbitfield) {};
-    glDrawArrays = [](GLenum, GLint, GLsizei) {};
-    glDrawElements = [](GLenum, GLsizei, GLenum, const void*) {};
-    glDrawElementsInstancedBaseInstanceEXT = [](GLenum, GLsizei, GLenum, const void*, GLsizei, GLuint) {};
-    glBlitFramebuffer = [](GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLbitfield, GLenum) {};
-}
-
-/// Tells of each drawing call that takes the main thread long: a driver finishes a program when it first draws with it.
-template <auto& FUNCTION, class>
+/// Measures the processor's time for each call of a function of the driver, and tells TELL the milliseconds.
+template <auto& FUNCTION, void (*TELL)(double), class = std::remove_reference_t<decltype(FUNCTION)>>
 struct TimedCall;
-template <auto& FUNCTION, class... TArguments>
-struct TimedCall<FUNCTION, void (*)(TArguments...)> {
+template <auto& FUNCTION, void (*TELL)(double), class... TArguments>
+struct TimedCall<FUNCTION, TELL, void (*)(TArguments...)> {
     static inline void (*s_real)(TArguments...) = nullptr;
 
     static void Call(TArguments... p_arguments) {
@@ -85,26 +75,43 @@ struct TimedCall<FUNCTION, void (*)(TArguments...)> {
         FUNCTION = s_real;
         FUNCTION(p_arguments...);
         Install();
-        const double milliseconds = CpuMilliseconds() - start;
-        constexpr double LONG = 20;
-        if (milliseconds < LONG) return;
-        GLint name = 0, samples = 0;
-        glGetIntegerv(GL_CURRENT_PROGRAM, &name);
-        glGetIntegerv(GL_SAMPLES, &samples);
-        for (const Engine::Gl::Program& program : Engine::Gl::Program::All())
-            if (program.Name() == static_cast<GLuint>(name))
-                std::printf("  %.0f ms to draw first with %s, %d samples a pixel\n", milliseconds,
-                            program.ToText().c_str(), std::max(samples, 1));
+        TELL(CpuMilliseconds() - start);
     }
     static void Install() {
         if (FUNCTION != &Call) s_real = std::exchange(FUNCTION, &Call);
     }
 };
+
+void DrawNothing() {
+    // A driver that draws with the processor takes new memory of the process for each mesh.
+    glBufferData = [](GLenum, GLsizeiptr, const void*, GLenum) {};
+    glClear = [](GLbitfield) {};
+    glClearBufferfv = [](GLenum, GLint, const GLfloat*) {};
+    glDrawArrays = [](GLenum, GLint, GLsizei) {};
+    glDrawElements = [](GLenum, GLsizei, GLenum, const void*) {};
+    glDrawElementsInstancedBaseInstanceEXT = [](GLenum, GLsizei, GLenum, const void*, GLsizei, GLuint) {};
+    glBlitFramebuffer = [](GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLbitfield, GLenum) {};
+    // It also clears the memory of each new surface.
+    TimedCall<epoxy_glTexStorage2D, LeaveOut>::Install();
+    TimedCall<epoxy_glRenderbufferStorageMultisample, LeaveOut>::Install();
+}
+
+/// Tells of each drawing call that takes the main thread long: a driver finishes a program when it first draws with it.
+void TellLongCall(double p_milliseconds) {
+    constexpr double LONG = 20;
+    if (p_milliseconds < LONG) return;
+    GLint name = 0, samples = 0;
+    glGetIntegerv(GL_CURRENT_PROGRAM, &name);
+    glGetIntegerv(GL_SAMPLES, &samples);
+    for (const Engine::Gl::Program& program : Engine::Gl::Program::All())
+        if (program.Name() == static_cast<GLuint>(name))
+            std::printf("  %.0f ms to draw first with %s, %d samples a pixel\n", p_milliseconds,
+                        program.ToText().c_str(), std::max(samples, 1));
+}
 void TimeDrawing() {
-    TimedCall<epoxy_glDrawElements, decltype(epoxy_glDrawElements)>::Install();
-    TimedCall<epoxy_glDrawElementsInstancedBaseInstanceEXT,
-              decltype(epoxy_glDrawElementsInstancedBaseInstanceEXT)>::Install();
-    TimedCall<epoxy_glDrawArrays, decltype(epoxy_glDrawArrays)>::Install();
+    TimedCall<epoxy_glDrawElements, TellLongCall>::Install();
+    TimedCall<epoxy_glDrawElementsInstancedBaseInstanceEXT, TellLongCall>::Install();
+    TimedCall<epoxy_glDrawArrays, TellLongCall>::Install();
 }
 
 /// Screens that wait for a person would cover the game.

@@ -11,11 +11,15 @@
 
 namespace Drovix::Crowd {
 
+static double s_leftOut = 0;
+
 double CpuMilliseconds() {
     timespec used{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &used);
-    return static_cast<double>(used.tv_sec) * 1e3 + static_cast<double>(used.tv_nsec) * 1e-6;
+    return static_cast<double>(used.tv_sec) * 1e3 + static_cast<double>(used.tv_nsec) * 1e-6 - s_leftOut;
 }
+
+void LeaveOut(double p_milliseconds) { s_leftOut += p_milliseconds; }
 
 Engine::Routine AMeasurement::PlayOnce() {
     try {
