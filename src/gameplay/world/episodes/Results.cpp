@@ -118,7 +118,10 @@ void Reward(GameContext& p_game, const GameEntity& p_player, int32_t p_points) {
 /// Counts the results and gives the reward. The second call for the same match only returns the results.
 EpisodeResults Settle(Contexts& p_server, const GameEntity& p_player) {
     const Guid match = p_player.GetOrDefault<MatchId>().Value;
-    const auto [entry, isNew] = p_server.State<ClosedResults>().ByPlayer.try_emplace(p_player.Get<Id>().Value);
+    auto& all = p_server.State<ClosedResults>().ByPlayer;
+    // Players may leave without opening theirs.
+    std::erase_if(all, [&](const auto& p_one) { return !p_server.game.Find<Indices::Id>(p_one.first); });
+    const auto [entry, isNew] = all.try_emplace(p_player.Get<Id>().Value);
     if (isNew || entry->second.Match != match) {
         entry->second = {match, Count(p_player, p_server.config.Unique<EpisodesConfigComponent>().Results)};
         Reward(p_server.game, p_player, entry->second.Results.TotalPoints);
