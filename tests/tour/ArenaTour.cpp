@@ -110,7 +110,7 @@ TEST_F(ArenaTour, FromTheFirstWaveToVictory) {
     Hurt(ownTurret, 1);
     Hurt(Building(false, false), 1);
     WAIT(Online,
-         std::ranges::count(Engine::VisibleTexts(), "Middle turret was destroyed", &Engine::VisibleText::Text) == 2);
+         std::ranges::count(Engine::VisibleTexts(), "Middle turret destroyed", &Engine::VisibleText::Text) == 2);
     Stop("arena-turrets-fallen");
 
     const Vector3 core = PlaceOf(Building(false, true));

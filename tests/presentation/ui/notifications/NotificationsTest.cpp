@@ -1,4 +1,5 @@
 #include "core/assets/AssetsExtensions.h"
+#include "core/localization/LocalizedText.h"
 #include "core/localization/TermTable.h"
 #include "data/ui/Communication.h"
 #include "data/ui/Elements.h"
@@ -165,6 +166,33 @@ TEST_F(Notices, TheLongestNamesFitInBothLanguages) {
         };
         EXPECT_TRUE(Match.RunUntil(isSeen, 60)) << seen;
         Match.RunTicks(130);
+    }
+}
+
+TEST_F(Notices, NewsOfATurretTakeOneLineInBothLanguages) {
+    using Localization::LocalizedTextProvider, Localization::TermTable::Translate;
+    const auto heightOf = [&](const std::string& p_text) {
+        CreateNotification(Client.uI, p_text);
+        float height = 0;
+        const auto isSeen = [&] {
+            for (const Engine::VisibleText& text : Engine::VisibleTexts())
+                if (text.Text == p_text) height = text.Pixels.Height;
+            return height > 0;
+        };
+        EXPECT_TRUE(Match.RunUntil(isSeen, 300)) << p_text;
+        return height;
+    };
+    const float line = heightOf("News");
+    for (const char* language : {"English", "French"}) {
+        const Replaced spoken(Localization::TermTable::SetCurrentLanguage, Localization::TermTable::CurrentLanguage(),
+                              language);
+        for (const char* turret : {"Top turret", "Mid turret", "Bot turret"})
+            for (const char* news : {"Arena.BuildingInDanger", "Arena.TurretDestroyed"}) {
+                const std::string text = LocalizedTextProvider::WithTerm({news})
+                                             .WithLocalVariable("BUILDING_NAME", Translate({turret}))
+                                             .GetText();
+                EXPECT_FLOAT_EQ(heightOf(text), line) << text;
+            }
     }
 }
 
