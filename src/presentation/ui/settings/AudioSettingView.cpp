@@ -1,3 +1,4 @@
+#include "core/localization/NumberText.h"
 #include "core/math/Numbers.h"
 #include "core/views/Listed.h"
 #include "engine/input/Touches.h"
@@ -87,7 +88,8 @@ class AudioSettingView final : public Drovix::UI::ScreenView<> {
         const Engine::SliderSettings& track = m_rows[p_row].Slider->Get();
         m_rows[p_row].Value->SetText(
             ROWS[p_row].IsShare
-                ? std::to_string(ToInteger<int32_t>((value - track.Min) / (track.Max - track.Min) * 100)) + "%"
+                ? Localization::NumberText(
+                      std::to_string(ToInteger<int32_t>((value - track.Min) / (track.Max - track.Min) * 100)) + "%")
                 : std::to_string(ToInteger<int32_t>(value)));
     }
 
