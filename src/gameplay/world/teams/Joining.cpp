@@ -155,6 +155,7 @@ struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
             return Tell(&player, Settings().JoinRequestRefusedTerm);
         for (const GameEntity& pending : Game().Find<Indices::PendingJoinTeamRequest>(p_request.TeamId))
             if (pending.Get<PendingJoinTeamRequest>().PlayerId == playerId) return;
+        if (OpenRequestsOf(playerId) >= MOST_OPEN) return Tell(&player, Settings().JoinRequestRefusedTerm);
         if (!player.Has<UserRef>() || !player.Has<TeamRef>()) return;
 
         const GameEntity* own = TeamOf(Game(), player);
@@ -168,6 +169,17 @@ struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
         pending.Add<PendingJoinTeamRequest>({p_request.TeamId, playerId, shared->Get<PlayerName>().Value, {}});
         pending.Add<Networking::Snapshots::PrivateToTeam>({p_request.TeamId});
         pending.Add<Times::Timer>({TimeHelpers::Now(Role()), Settings().JoinRequestDuration});
+    }
+
+private:
+    /// Otherwise, two players who ask every team of a village could keep the questions of all others off the screens.
+    static constexpr int MOST_OPEN = 3;
+
+    int OpenRequestsOf(uint32_t p_player) const {
+        int open = 0;
+        for (const GameEntity& pending : Game().GetGroup(AllOf<PendingJoinTeamRequest>().NoneOf<Destroyed>()))
+            open += pending.Get<PendingJoinTeamRequest>().PlayerId == p_player;
+        return open;
     }
 };
 

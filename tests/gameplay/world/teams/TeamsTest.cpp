@@ -118,6 +118,12 @@ TEST_F(Teaming, NobodyIsAskedAboutARequestWhenTheTeamIsFull) {
     EXPECT_TRUE(WasTold(4, "That team is full"));
 }
 
+TEST_F(Teaming, NobodyAsksAllTeamsAtOnce) {
+    for (int member = 0; member < 4; ++member) Send<JoinTeamRequest>(4, {IdOf(TeamOn(member))});
+    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 3u);
+    EXPECT_TRUE(WasTold(4, "Your request was refused"));
+}
+
 TEST_F(Teaming, FriendsHearOfAMemberWhoGoesToAnotherTeam) {
     Invite(0, 1);
     Join(2, 1);
