@@ -8,7 +8,7 @@ namespace Drovix::Episodes {
 
 /// Stands on a team that waits because all servers have a match without a free place for it.
 struct RunningMatch {
-    uint32_t LastTick = 0;  ///< the first of these matches is probably over by then
+    uint32_t LastTick = 0;  ///< the match that makes room for the team is probably over by then
 };
 FIELDS(RunningMatch, LastTick)
 COMPONENT(RunningMatch, .Game = {713}, .Key = 395)

@@ -217,6 +217,7 @@ private:
             co_return co_await Engine::Seconds(DB::RETRY_SECONDS);
         }
         std::vector<Api::Session> sessions = OpenOf(list);
+        std::map<Text, size_t> inLine;  // players who have found no seat, by faction
 
         for (const EntityHandle<GameEntity>& team : p_teams) {
             Api::WaitingLineRequest joined{InstanceOf(Role()), {}};
@@ -239,7 +240,11 @@ private:
                 }
             }
             if (joined.UserIds.empty()) {
-                if (team) Explain(*team.Get(), list);
+                if (!team) continue;
+                const bool isPlaying = team.Get()->Is<InExploration>();
+                size_t& before = inLine[team.Get()->Get<FactionNameRef>().FactionName];
+                Explain(*team.Get(), list, isPlaying ? 0 : before / SettingsOf(Role()).MaxPlayersPerFaction);
+                before += WaitingMembersOf(Role(), *team.Get()).size();
                 continue;
             }
             const auto removal =
@@ -267,23 +272,26 @@ private:
                                  [this](const Api::Session& p_session) { return AgeOf(p_session).Ticks; });
         return p_list.Sessions;
     }
-    /// Says why the team has to wait. While a server is free there is nothing to say: a new match begins soon.
-    void Explain(GameEntity& p_team, const Api::SessionList& p_list) const {
+    /// Says why the team has to wait. While a server is free there is nothing to say: a new match begins soon. In a
+    /// crowd, not everybody gets into the next match, and p_matchesBefore begin before the team's own.
+    void Explain(GameEntity& p_team, const Api::SessionList& p_list, size_t p_matchesBefore) const {
         p_team.Set<NoMatchServer>(p_list.IsBusy && p_list.Sessions.empty());
-        if (const auto lastTick = LastTickOf(p_list))
+        if (const auto lastTick = LastTickOf(p_list, p_matchesBefore))
             p_team.Replace<RunningMatch>({*lastTick});
         else
             p_team.TryRemove<RunningMatch>();
     }
-    /// The tick by which the first session is over. None when a server is free.
-    std::optional<uint32_t> LastTickOf(const Api::SessionList& p_list) const {
+    /// The tick by which the session is over that makes room for the team. None when a server is free.
+    std::optional<uint32_t> LastTickOf(const Api::SessionList& p_list, size_t p_matchesBefore) const {
         if (!p_list.IsBusy || p_list.Sessions.empty()) return std::nullopt;
-        Times::Duration least = LongestFrom(Role(), EPhase::Exploration);
+        std::vector<int32_t> rests;
         for (const Api::Session& session : p_list.Sessions) {
-            least = std::min(least, RestOf(Role(), AgeOf(session)));
-            if (session.IsDecided) least = std::min(least, LongestFrom(Role(), EPhase::Result));
+            const Times::Duration rest = RestOf(Role(), AgeOf(session)), results = LongestFrom(Role(), EPhase::Result);
+            rests.push_back(std::max(session.IsDecided ? std::min(rest, results).Ticks : rest.Ticks, 0));
         }
-        return TimeHelpers::Now(Role()) + std::max(least.Ticks, 0);
+        std::ranges::sort(rests);
+        const auto rounds = static_cast<int32_t>(p_matchesBefore / rests.size());
+        return TimeHelpers::Now(Role()) + rests[p_matchesBefore % rests.size()] + rounds * RestOf(Role(), {}).Ticks;
     }
     bool IsWaiting(const EntityHandle<GameEntity>& p_team) const {
         return p_team && Game().GetGroup(WAITING_TEAMS).Contains(*p_team.Get());

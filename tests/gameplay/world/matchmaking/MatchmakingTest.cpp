@@ -501,7 +501,13 @@ TEST_F(OnlineLine, ALateTeamJoinsTheRunningMatchAndTwoMayLeaveItAtOnce) {
 }
 
 TEST_F(OnlineLine, ALateTeamWaitsForTheNextMatchWhenThisOneIsDecided) {
+    Configure<EpisodesConfigComponent>(*Server, [](auto& p_config) {
+        p_config.PhaseConfigs = {{EPhase::Exploration, Times::Duration::FromMinutes(600)}};
+    });
+    Configure<MatchmakingConfigComponent>(*Server, [](auto& p_config) { p_config.MaxPlayersPerFaction = 1; });
     GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
+    Online.Services.Player("Cyd");  // of the other faction than Bob
+    GameEntity& dan = Arrive("Dan");
     ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
     Server->game.ReplaceUnique<Episode>({EPhase::Result});
     Toggle(bob);
@@ -510,6 +516,12 @@ TEST_F(OnlineLine, ALateTeamWaitsForTheNextMatchWhenThisOneIsDecided) {
     WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Get") > passes + 1);
     EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/JoinPlayer"), 0);
     EXPECT_TRUE(Teams::TeamOf(Server->game, bob)->Has<RunningMatch>());
+    Toggle(dan);
+    const auto endOfWait = [&](const GameEntity& p_player) {
+        return Teams::TeamOf(Server->game, p_player)->GetOrDefault<RunningMatch>().LastTick;
+    };
+    WAIT(Online, endOfWait(dan) != 0);
+    EXPECT_GT(endOfWait(dan), endOfWait(bob) + 10'000) << "Bob comes first, and his match takes its time";
     WAIT(Online, Online.Stored("SELECT server FROM sessions WHERE is_decided") == "main");
 }
 
