@@ -129,6 +129,22 @@ Roster VoiceRelay::RosterOf(const Member& p_member, const std::string& p_channel
     return roster;
 }
 
+/// Nobody understands more than a dozen voices at once, so each hears the nearest. A village in which everybody speaks
+/// would otherwise take all the time of this thread, and the voices of the matches would break off too.
+bool VoiceRelay::TakesVoice(Member& p_listener, const Member& p_speaker, float p_distance, int64_t p_now) {
+    constexpr size_t MOST_VOICES = 12;
+    auto& voices = p_listener.Voices;
+    std::erase_if(voices, [&](const auto& p_entry) { return std::abs(p_now - p_entry.second.LastHeard) > 1; });
+    if (!voices.contains(&p_speaker) && voices.size() >= MOST_VOICES) {
+        const auto farthest =
+            std::ranges::max_element(voices, {}, [](const auto& p_entry) { return p_entry.second.Distance; });
+        if (farthest->second.Distance <= p_distance) return false;
+        voices.erase(farthest);
+    }
+    voices[&p_speaker] = {p_now, p_distance};
+    return true;
+}
+
 void VoiceRelay::Forward(const Member& p_speaker, const Spoken& p_spoken, int64_t p_now) const {
     // Somebody who doesn't renew the rights must lose them too.
     const auto isEntitled = [&](const Place& p_place) { return p_place.Claims.Expires > p_now; };
@@ -136,11 +152,12 @@ void VoiceRelay::Forward(const Member& p_speaker, const Spoken& p_spoken, int64_
         if (!place.Claims.Rights.MaySpeak || !isEntitled(place) ||
             std::ranges::count(p_spoken.SeatIds, place.SeatId) == 0)
             continue;
-        for (const Member* listener : m_channels.at(name)) {
+        for (Member* listener : m_channels.at(name)) {
             const Place& theirs = listener->Places.at(name);
             const float range = theirs.Claims.Rights.Range;
-            if (listener != &p_speaker && isEntitled(theirs) &&
-                (range == 0 || Distance(theirs.Position, place.Position) < range))
+            const float distance = range == 0 ? 0 : Distance(theirs.Position, place.Position);
+            if (listener != &p_speaker && isEntitled(theirs) && (range == 0 || distance < range) &&
+                TakesVoice(*listener, p_speaker, distance, p_now))
                 Tell(*listener, Heard{theirs.SeatId, p_speaker.Login.Claims.User, place.Position, p_spoken.Sequence,
                                       p_spoken.Opus});
         }

@@ -39,6 +39,11 @@ private:
         int64_t Second = 0;
         int PacketsInSecond = 0;
         std::map<std::string, Place> Places;  // by channel
+        struct Voice {
+            int64_t LastHeard = 0;
+            float Distance = 0;
+        };
+        std::map<const Member*, Voice> Voices;  // that it hears; by speaker, who may have gone
     };
 
     void Greet(const Voip::Address& p_from, const Voip::Token& p_login, const Voip::Presence& p_presence,
@@ -49,6 +54,7 @@ private:
     void Reseat(Member& p_member, const std::vector<Voip::Seat>& p_seats, int64_t p_now);
     std::optional<Place> Seat(const Member& p_member, const Voip::Seat& p_seat, int64_t p_now) const;
     Voip::Roster RosterOf(const Member& p_member, const std::string& p_channel) const;
+    static bool TakesVoice(Member& p_listener, const Member& p_speaker, float p_distance, int64_t p_now);
     void Forward(const Member& p_speaker, const Voip::Spoken& p_spoken, int64_t p_now) const;
     void ForgetSilent(int64_t p_now);
     void Tell(const Member& p_member, const Voip::Packet& p_packet) const;
@@ -57,7 +63,7 @@ private:
     const Sender m_send;
     std::map<std::string, Member> m_members;  // by user
     std::map<Voip::Address, std::string> m_userAt;
-    std::map<std::string, std::set<const Member*>> m_channels;
+    std::map<std::string, std::set<Member*>> m_channels;
     int64_t m_lastSweep = 0;
 };
 

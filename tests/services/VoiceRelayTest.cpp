@@ -91,6 +91,18 @@ TEST_F(VoiceRelayTest, AFloodOfSpeechIsNotForwarded) {
     EXPECT_EQ(HearersOf("Ann", NOW + 1), std::set<Address>{"Bo"});
 }
 
+TEST_F(VoiceRelayTest, InACrowdEachHearsTheNearest) {
+    const Voip::Rights nearby{.MaySpeak = true, .Range = 40};
+    Join(Login("Ann"), Right("Ann", nearby));
+    const auto nameAt = [](int p_metres) { return "User" + std::to_string(p_metres); };
+    for (int metres = 1; metres <= 14; ++metres)
+        Join(Login(nameAt(metres)), Right(nameAt(metres), nearby), NOW, {static_cast<float>(metres), 0, 0});
+    for (int metres = 14; metres > 0; --metres) EXPECT_TRUE(HearersOf(nameAt(metres)).contains("Ann")) << metres;
+    for (int metres = 14; metres > 0; --metres)
+        EXPECT_EQ(HearersOf(nameAt(metres)).contains("Ann"), metres <= 12) << metres;
+    EXPECT_TRUE(HearersOf("User14", NOW + 2).contains("Ann")) << "the others are silent";
+}
+
 TEST_F(VoiceRelayTest, ARightEndsAfterAMinuteAlsoForThoseWhoAreInAndKeepQuietAboutIt) {
     Join(Login("Ann"), Right("Ann"));
     Join(Login("Bo"), Right("Bo"));
