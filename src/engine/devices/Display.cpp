@@ -212,6 +212,7 @@ WindowShape Shape() {
 bool ReadEvents() {
     if (!HasWindow()) return true;
     WindowInput::FollowWishes(*g_window);
+    if (XServer::IsInUse()) XServer::FollowLayout(*g_window);
     bool isOpen = true;
     for (SDL_Event event; SDL_PollEvent(&event);) {
         if (event.type == SDL_QUIT) isOpen = false;

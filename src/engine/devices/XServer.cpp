@@ -2,6 +2,7 @@
 
 #include <SDL2/SDL.h>
 #include <SDL2/SDL_syswm.h>
+#include <X11/XKBlib.h>
 #include <X11/Xlib.h>
 #include <dlfcn.h>
 
@@ -69,6 +70,28 @@ float Dpi() {
     const int screen = XLIB(XDefaultScreen)(server.get());
     const auto inches = static_cast<float>(XLIB(XDisplayWidthMM)(server.get(), screen)) / 25.4f;
     return inches > 0 ? static_cast<float>(XLIB(XDisplayWidth)(server.get(), screen)) / inches : 0;
+}
+
+/// Null when the server doesn't tell of layouts. The connection stays open as long as the process.
+static ::Display* ConnectToKeyboard() {
+    auto server = Connect();
+    if (!server || !XLIB(XkbQueryExtension)(server.get(), nullptr, nullptr, nullptr, nullptr, nullptr)) return nullptr;
+    XLIB(XSetIOErrorExitHandler)(server.get(), GoOn, nullptr);
+    XLIB(XkbSelectEventDetails)(server.get(), XkbUseCoreKbd, XkbStateNotify, XkbGroupStateMask, XkbGroupStateMask);
+    return server.release();
+}
+
+void FollowLayout(SDL_Window& p_window) {
+    static ::Display* const server = ConnectToKeyboard();
+    bool hasSwitched = false;
+    for (XEvent event; server && XLIB(XPending)(server) > 0; hasSwitched = true) XLIB(XNextEvent)(server, &event);
+    SDL_SysWMinfo window;
+    SDL_VERSION(&window.version);
+    if (!hasSwitched || !SDL_GetWindowWMInfo(&p_window, &window)) return;
+    // SDL reads the letters again after this event.
+    XEvent news{.xmapping = {.type = MappingNotify, .request = MappingKeyboard}};
+    XLIB(XSendEvent)(server, window.info.x11.window, False, NoEventMask, &news);
+    XLIB(XFlush)(server);
 }
 
 }

@@ -18,4 +18,8 @@ bool HasWindowManager();
 /// The dots per inch that the desktop's own letters are made for. 0 when nobody knows.
 float Dpi();
 
+/// Lets SDL know when the player has switched to another keyboard layout. Without it, SDL hears only that the list of
+/// layouts has changed. Call it before the events are read.
+void FollowLayout(SDL_Window& p_window);
+
 }
