@@ -185,7 +185,12 @@ private:
             DB::Call(DBIO(), CheckAuthTokenSignature, {user, p_applicant.Signature}, "Failed to confirm a login");
         co_await check;
         NetworkEntity* connection = p_applicant.Connection.Get();
-        if (check.HasFailed() || !connection || connection->Has<UniqueUserRef>()) co_return;
+        if (!connection || connection->Has<UniqueUserRef>()) co_return;
+        // The services have forgotten this sign-in, for example because their host has put an older database in place.
+        // The client notices that when it has to ask them for its server. Until then, it would wait here in vain.
+        if (DB::StatusOf(check) == DB::EStatus::PermissionDenied)
+            Networking::Disconnect(Role(), *connection, "The services don't know the sign-in", "");
+        if (check.HasFailed()) co_return;
         const uint16_t client = connection->Get<NetworkClient>().Id;
         if (NetworkEntity* other = Network().Find<Indices::UniqueUserRef>(user)) {
             if (!IsLeftBehind(*other, p_login)) {

@@ -62,6 +62,7 @@ TEST(Login, BindsNobodyToAUserWhoseSignatureItLacks) {
         [&] { eve.dB.UniqueEntity<LocalUser>()->Change<Api::User>([&](auto& p_user) { p_user.Id = ann; }); });
     auth.SignInWithPassword("eve@example.org", "a long secret");
     WAIT(online, online.Match().Log.Contains("Failed to confirm a login: PermissionDenied"));
+    WAIT(online, online.Match().Log.Contains("The services don't know the sign-in, Disconnect peer"));
     const int checks = online.Services.CallsTo("auth.v1.Authentication/Check");
     online.RunTicks(120);
     EXPECT_LE(online.Services.CallsTo("auth.v1.Authentication/Check"), checks + 3);
