@@ -43,7 +43,7 @@ struct ServerNotificationHandler : CommandHandler<ServerNotification> {
         using Communication::CommunemotesConfigComponent;
         const bool isPhrase =
             p_sent.Term.Term == Config().UniqueOrDefault<CommunemotesConfigComponent>().NotificationTerm.Term;
-        if (isPhrase && DoPhrasesWait()) return;
+        if (isPhrase && DoesPhraseWait()) return;
         auto text = Localization::LocalizedTextProvider::WithTerm(p_sent.Term);
         const std::vector<Text>& pairs = p_sent.Variables;
         if (pairs.size() % 2 == 0)
@@ -54,21 +54,15 @@ struct ServerNotificationHandler : CommandHandler<ServerNotification> {
         const AssetReference& usual = Config().Unique<NotificationConfigComponent>().ServerDefaultColor;
         if (p_sent.BackgroundColor && p_sent.BackgroundColor.RuntimeKey() != usual.RuntimeKey())
             notification.Add<NotificationBackground>({p_sent.BackgroundColor});
-        if (isPhrase) m_phrases.emplace_back(notification);
+        if (isPhrase) m_lastPhrase = notification;
     }
 
 private:
     /// In a full village, so many players speak that their phrases would hold up all other notices until those are too
-    /// old. A phrase that isn't told can still be read over its speaker.
-    bool DoPhrasesWait() {
-        constexpr size_t MOST_WAITING = 3;
-        std::erase_if(m_phrases, [](const EntityHandle<UIEntity>& p_phrase) {
-            return !p_phrase || p_phrase.Get()->Has<ShouldLoadView>();
-        });
-        return m_phrases.size() >= MOST_WAITING;
-    }
+    /// old. So only one of them waits for a place. The others can still be read over their speakers.
+    bool DoesPhraseWait() const { return m_lastPhrase && !m_lastPhrase.Get()->Has<ShouldLoadView>(); }
 
-    std::vector<EntityHandle<UIEntity>> m_phrases;  // some of them may be on the screen or gone already
+    EntityHandle<UIEntity> m_lastPhrase;  // may be on the screen, or gone already
 };
 
 struct NotificationsOverlaysCreator final : DelayedInitSystem {
