@@ -20,6 +20,7 @@
 #include "data/world/Worlds.h"
 #include "net/inputs/InputService.h"
 #include "services/Belongings.h"
+#include "services/Users.h"
 #include "tests/TestOnline.h"
 #include "tests/support/TestFolder.h"
 
@@ -436,6 +437,17 @@ TEST_F(RestartedServer, TellsWhatHappenedWhileTheBackendWasAway) {
     WAIT(Online, !IsInTable(Bob));
     EXPECT_TRUE(Find(Ann)->Is<SharedFlag>());
     EXPECT_EQ(Find(Ann)->Get<TeamNameRef>().TeamName, "Larks");
+}
+
+TEST_F(RestartedServer, WaitsForNobodyWhoseAccountIsDeleted) {
+    Services::DeleteAccount(Online.Services.Store(), Online.Services.Player("Bob").Email);
+    Online.StopServer(0);
+    Online.AddServer("main");
+    ASSERT_TRUE(Find(Bob));
+    WAIT(Online, !Find(Bob));
+    EXPECT_TRUE(Find(Ann)) << "she has two minutes to come back";
+    WAIT(Online, !IsInTable(Bob));
+    WAIT(Online, !Has(Shared(), "Bob"));
 }
 
 TEST_F(RestartedServer, ReadsTheCardsOfItsPlayersAgain) {
