@@ -5,6 +5,7 @@
 #include "engine/MainThread.h"
 #include "engine/Object.h"
 #include "engine/Scene.h"
+#include "engine/Workers.h"
 #include "engine/physics/Geometry.h"
 #include "engine/physics/Queries.h"
 
@@ -98,12 +99,20 @@ private:
     float m_highestStep;
     bool m_mayClimb = false;  // something was in the way that may be a step
     Box m_known;              // all colliders in this box are among the pieces
-    // These lists keep their memory: each walk looks some ten times at the same few things.
-    static inline std::vector<Piece> s_pieces;
-    // The box around each piece, with the gap that the walker keeps. Most pieces are too far away, so these stand close
-    // together.
-    static inline std::vector<Box> s_around;
-    static inline std::vector<Triangle> s_triangles;
+
+    struct Near {
+        std::vector<Piece> Pieces;
+        // The box around each piece, with the gap that the walker keeps. Most pieces are too far away, so these stand
+        // close together.
+        std::vector<Box> Around;
+        std::vector<Triangle> Triangles;
+    };
+    /// These lists keep their memory: each walk looks some ten times at the same few things.
+    static Near& NearOfThread() {
+        thread_local Near near;
+        return near;
+    }
+    Near& m_near = NearOfThread();
 };
 
 Box Walk::BoxAlong(const btVector3& p_way) const {
@@ -121,8 +130,8 @@ void Walk::LookAround(const Box& p_box) {
     const btVector3 gap = btVector3(1, 1, 1) * (m_skin + 0.001f);
     // A millimetre less than the gap: otherwise each step over level ground would look at all triangles below the feet.
     const btVector3 nearlyGap = btVector3(1, 1, 1) * (m_skin - 0.001f);
-    s_pieces.clear();
-    s_around.clear();
+    m_near.Pieces.clear();
+    m_near.Around.clear();
     const auto note = [&](const Collider& p_collider) {
         if (p_collider.IsTrigger() || !m_settings.Obstacles.Contains(p_collider.Owner().Layer())) return;
         if (p_collider.Owner().IsBelow(m_walker)) return;
@@ -130,21 +139,21 @@ void Walk::LookAround(const Box& p_box) {
         if (!place.Triangles) {
             Box around;
             place.Shape->getAabb(place.Pose, around.Low, around.High);
-            s_pieces.push_back({&place, PillarOf(place, m_start)});
-            s_around.push_back(Box{around.Low - m_start, around.High - m_start}.Grown(gap));
+            m_near.Pieces.push_back({&place, PillarOf(place, m_start)});
+            m_near.Around.push_back(Box{around.Low - m_start, around.High - m_start}.Grown(gap));
             return;
         }
-        s_triangles.clear();
-        AddTriangles(place, center, halfSize, m_start, s_triangles);
-        for (const Triangle& triangle : s_triangles) {
+        m_near.Triangles.clear();
+        AddTriangles(place, center, halfSize, m_start, m_near.Triangles);
+        for (const Triangle& triangle : m_near.Triangles) {
             const auto& [a, b, c] = triangle.Corners;
             Box around{a, a};
             for (const btVector3& corner : {b, c}) {
                 around.Low.setMin(corner);
                 around.High.setMax(corner);
             }
-            s_pieces.push_back({&place, {}, triangle});
-            s_around.push_back(around.Grown(nearlyGap));
+            m_near.Pieces.push_back({&place, {}, triangle});
+            m_near.Around.push_back(around.Grown(nearlyGap));
         }
     };
     NearColliders(note).FindIn(m_world, center, halfSize);
@@ -163,9 +172,9 @@ std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_l
     const btTransform pose(btMatrix3x3::getIdentity(), Center);
     const Mover mover{m_capsule, m_radius, HalfSize(), pose, p_direction};
     std::optional<Obstacle> nearest;
-    for (size_t i = 0; i < s_pieces.size(); ++i) {
-        if (!s_around[i].Meets(way)) continue;
-        const Piece& piece = s_pieces[i];
+    for (size_t i = 0; i < m_near.Pieces.size(); ++i) {
+        if (!m_near.Around[i].Meets(way)) continue;
+        const Piece& piece = m_near.Pieces[i];
         const auto impact = CastAt(piece, mover, nearest ? std::max(nearest->Distance, 0.f) : p_length, p_gap);
         // A collider doesn't hold the capsule back when their cores overlap, nor when the capsule leaves it or moves
         // along it.
@@ -287,18 +296,37 @@ void CharacterController::OnAwake() {
     for (Collider* collider : Owner().FindAllBelow<Collider>(ESearch::All)) collider->Replace();
 }
 
-void CharacterController::Move(Vector3 p_way) {
-    AssertMainThread();
-    if (!(p_way.Length() >= Get().MinMoveDistance)) return;
+void CharacterController::Try(Attempt& p_attempt) const {
+    const Vector3 way = p_attempt.Way;
+    p_attempt.End = Owner().LocalPosition();
+    p_attempt.IsGrounded = m_isGrounded;
+    if (!(way.Length() >= Get().MinMoveDistance)) return;
     const btVector3 start = ToBullet(Owner().WorldMatrix().Point(Get().Center));
-    Walk walk(Owner(), Get(), start, ToBullet(Owner().WorldScale()).absolute(), ToBullet(p_way),
-              Owner().Scene().Physics().UpToDate().Broadphase);
+    Walk walk(Owner(), Get(), start, ToBullet(Owner().WorldScale()).absolute(), ToBullet(way),
+              Owner().Scene().Physics().m_state->Broadphase);
 
     walk.LeaveOverlaps();
-    if (p_way.Y > 0) walk.Rise(p_way.Y);
-    if (p_way.X != 0 || p_way.Z != 0) walk.GoSideways({p_way.X, 0, p_way.Z}, m_isGrounded && p_way.Y <= 0);
-    m_isGrounded = p_way.Y <= 0 && walk.Fall(-p_way.Y);
-    Owner().SetWorldPosition(Owner().WorldPosition() + FromBullet(walk.Center - start));
+    if (way.Y > 0) walk.Rise(way.Y);
+    if (way.X != 0 || way.Z != 0) walk.GoSideways({way.X, 0, way.Z}, m_isGrounded && way.Y <= 0);
+    p_attempt.IsGrounded = way.Y <= 0 && walk.Fall(-way.Y);
+    const Vector3 end = Owner().WorldPosition() + FromBullet(walk.Center - start);
+    p_attempt.End = Owner().Parent() ? Owner().Parent()->WorldMatrix().Inverse().Point(end) : end;
+}
+
+void CharacterController::TryAll(std::span<Attempt> p_attempts) {
+    // Other threads must find all poses and colliders in order, because they may only read them.
+    for (const auto& [who, way, end, isGrounded] : p_attempts) {
+        who->Owner().WorldMatrix();
+        who->Owner().Scene().Physics().UpToDate();
+    }
+    ForEachAtOnce(p_attempts.size(), [&](size_t p_index) { p_attempts[p_index].Who->Try(p_attempts[p_index]); });
+}
+
+void CharacterController::Move(Vector3 p_way) {
+    Attempt attempt{this, p_way};
+    TryAll({&attempt, 1});
+    m_isGrounded = attempt.IsGrounded;
+    Owner().SetLocalPosition(attempt.End);
 }
 
 bool CharacterController::HasRoom(Vector3 p_place, const CharacterControllerSettings& p_shape) const {

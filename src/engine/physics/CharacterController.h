@@ -1,5 +1,7 @@
 // How characters walk.
 #pragma once
+#include <span>
+
 #include "engine/Component.h"
 #include "engine/Math.h"
 #include "engine/Values.h"
@@ -29,6 +31,17 @@ public:
     /// Moves the object along a way in the world as far as possible: it climbs steps and slopes, and slides along
     /// walls.
     void Move(Vector3 p_way);
+
+    struct Attempt {
+        CharacterController* Who = nullptr;
+        Vector3 Way;
+        Vector3 End;  ///< of the object, in the frame of its parent
+        bool IsGrounded = false;
+    };
+    /// Finds out where each Move would end while everything else stays where it is. Moves no object. Works on several
+    /// threads, but the results don't depend on that.
+    static void TryAll(std::span<Attempt> p_attempts);
+
     /// True when nothing is above the object at a place in the world, up to the top of that shape and its skin. Try
     /// this before the capsule becomes higher.
     bool HasRoom(Vector3 p_place, const CharacterControllerSettings& p_shape) const;
@@ -41,6 +54,8 @@ protected:
     void OnAwake() override;
 
 private:
+    void Try(Attempt& p_attempt) const;
+
     bool m_isGrounded = false;
 };
 

@@ -2,6 +2,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/components/TimeComponents.h"
 #include "core/components/TransformComponents.h"
+#include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/body/PlayerController.h"
 #include "engine/Part.h"
@@ -12,9 +13,14 @@
 
 namespace Drovix::Controls {
 
-/// Tries the tick's move with the character controller of its object, which has the shape of the object's capsule.
-/// Reports where the move ends. The move depends only on values on the entity, so that a replay of the tick ends in the
-/// same place.
+/// The moves of this tick. State of a role.
+struct PlannedMoves {
+    std::vector<Engine::CharacterController::Attempt> Attempts;
+    std::vector<uint32_t> Players;  ///< of the attempts, in the same order
+};
+
+/// Plans the tick's move with the character controller of its object, which has the shape of the object's capsule. The
+/// move depends only on values on the entity, so that a replay of the tick ends in the same place.
 class PlayerControllerView final : public Views::ObjectView<GameEntity>, public Views::IPostPhysicsListener {
     void PostPhysicsUpdate() override {
         const GameEntity& player = Entity();
@@ -26,15 +32,10 @@ class PlayerControllerView final : public Views::ObjectView<GameEntity>, public 
         m_controller->Set(ShapeOf(Role(), player, m_capsule->Get().Radius, m_capsule->Get().Height));
         m_controller->SetGrounded(player.Is<PlayerControllerGrounded>());
 
-        const float seconds = Role().game.Unique<Times::Time>().Dt;
-        const Vector3 from = player.Get<Transforms::Position>().Value;
-        Owner().SetLocalPosition(from);
-        m_controller->Move(WayOf(player, seconds));
-        const Vector3 to = Owner().LocalPosition();
-        // Put the object back: the handler will move the entity, and the object follows it.
-        Owner().SetLocalPosition(from);
-        CreateCommand<PlayerControllerMoved>(Role(), {to, m_controller->IsGrounded(), (to - from) / seconds},
-                                             player.Get<Id>().Value);
+        Owner().SetLocalPosition(player.Get<Transforms::Position>().Value);
+        auto& [attempts, players] = Role().State<PlannedMoves>();
+        attempts.push_back({&*m_controller, WayOf(player, Role().game.Unique<Times::Time>().Dt)});
+        players.push_back(player.Get<Id>().Value);
     }
 
     Vector3 WayOf(const GameEntity& p_player, float p_seconds) const {
@@ -55,6 +56,23 @@ class PlayerControllerView final : public Views::ObjectView<GameEntity>, public 
     Part<Engine::CapsuleCollider> m_capsule{*this};
 };
 
+/// Tries all moves at once, and reports where they end. The objects follow their entities later.
+struct PlayerMover : DrovSystem {
+    void Execute() {
+        auto& [attempts, players] = Role().State<PlannedMoves>();
+        Engine::CharacterController::TryAll(attempts);
+        const float seconds = Game().Unique<Times::Time>().Dt;
+        for (size_t i = 0; i < attempts.size(); ++i) {
+            const auto& [controller, way, end, isGrounded] = attempts[i];
+            const Vector3 from = controller->Owner().LocalPosition();
+            CreateCommand<PlayerControllerMoved>(Role(), {end, isGrounded, (end - from) / seconds}, players[i]);
+        }
+        attempts.clear();
+        players.clear();
+    }
+};
+
 }
 
 LISTED(Controls::PlayerControllerView)
+SCHEDULED(Controls::PlayerMover)
