@@ -45,10 +45,12 @@ void ForgetHints() {
         KeyChain::DeleteString("HintPref" + std::string(hint.Name));
 }
 
-/// Players who have logged out can go on until they close the game. The next player must see the hints that they have
-/// seen meanwhile, and must not speak to others without knowing it.
-void BeginAnewAfterLogout(Contexts& p_role) {
-    if (!KeyChain::KeyExist(HAS_LOGGED_OUT)) return;
+/// The next player of a device must see the hints that the last one has seen, and must not speak to others without
+/// knowing it. The last one may have left without logging out, or have gone on after that until the game was closed.
+void BeginAnewForOther(Contexts& p_role, const std::string& p_userId) {
+    const auto* here = UserDBUtil::Local(p_role.dB);
+    const std::string last = here ? here->Id : KeyChain::GetString(UserIdKey());
+    if (!KeyChain::KeyExist(HAS_LOGGED_OUT) && (last.empty() || last == p_userId)) return;
     KeyChain::DeleteString(HAS_LOGGED_OUT);
     ForgetHints();
     p_role.network.Set<Audio::Voice::LocalPlayerMuted>(true);
@@ -195,12 +197,12 @@ Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_sig
     if (p_signin.HasFailed()) JDebug::LogWarning(std::string(FAILED) + ": " + p_signin.ErrorMessage());
     if (FailsWith(p_operation, p_signin)) co_return;
     const SignInResult& result = p_signin.Result();
+    BeginAnewForOther(m_role, result.UserId);
     KeyChain::SetString(QuickTokenKey(), result.QuickSigninToken);
     KeyChain::SetString(KNOWS_WORLDS, "true");
     KeyChain::SetString(UserIdKey(), result.UserId);
     m_quickToken = result.QuickSigninToken;
     m_hasLeft = false;
-    BeginAnewAfterLogout(m_role);
     if (const auto* before = UserDBUtil::Local(m_role.dB); before && before->Id != result.UserId)
         co_await LeaveBackend(m_role);
     m_role.dBIO.ReplaceUnique<AuthToken>({result.AuthorizationToken, result.AuthorizationTokenSignature});

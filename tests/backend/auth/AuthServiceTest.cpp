@@ -172,6 +172,11 @@ TEST(AuthService, HintsAndMicrophoneBeginAnewForTheNextPlayer) {
     client.network.Set<LocalPlayerMuted>(false);
     online.Ended(auth.QuickSignIn());
     EXPECT_FALSE(client.network.Is<LocalPlayerMuted>()) << "Bob has switched it on himself";
+
+    auth.LeaveAccount();
+    const auto [annsEmail, annsPassword] = online.Services.Player("Ann");
+    online.Ended(auth.SignInWithPassword(annsEmail, annsPassword));
+    EXPECT_TRUE(client.network.Is<LocalPlayerMuted>()) << "Bob has left without logging out";
 }
 
 /// A platform's sign-in that knows nobody until the player has been asked.
