@@ -116,9 +116,9 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
             NewAccount = signIn.Result().UserCreated;
             // A mistyped address makes a second account, and the player would miss the first one for a long time.
             if (NewAccount && Clicked() == "SignIn") {
-                m_error->SetPlainText(Localization::LocalizedTextProvider::WithTerm({"Start.NewAccount"})
-                                          .WithLocalVariable("EMAIL", m_email->Text())
-                                          .GetText());
+                m_error->SetText(Localization::LocalizedTextProvider::WithTerm({"Start.NewAccount"})
+                                     .WithLocalVariable("EMAIL", Engine::EscapeMarkup(m_email->Text()))
+                                     .GetText());
                 co_await Engine::Seconds(3);
             }
             co_return NextStep();
