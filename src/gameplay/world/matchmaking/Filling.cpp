@@ -231,10 +231,16 @@ private:
                 const std::vector<std::string> users = WaitingUsersOf(*team.Get());
                 for (const std::string& user : users) {
                     const auto join =
-                        DB::Call(DBIO(), Api::Sessions::JoinPlayer, {joined.WorldInstance, session.Playground, user},
-                                 "Failed to join session");
+                        DB::Call(DBIO(), Api::Sessions::JoinPlayer, {joined.WorldInstance, session.Playground, user});
                     co_await join;
-                    if (join.HasFailed()) continue;
+                    if (join.HasFailed()) {
+                        // Since the sessions were read, somebody may have taken the seat, or the server may have
+                        // crashed.
+                        const bool isUsual = DB::StatusOf(join) == DB::EStatus::FailedPrecondition;
+                        const std::string text = "Failed to join session: " + join.ErrorMessage();
+                        isUsual ? JDebug::LogWarning(text) : JDebug::LogError(text);
+                        continue;
+                    }
                     joined.UserIds.push_back(user);
                     session.UserIds.push_back(user);
                 }
