@@ -217,12 +217,18 @@ private:
             co_return co_await Engine::Seconds(DB::RETRY_SECONDS);
         }
         std::vector<Api::Session> sessions = OpenOf(list);
-        std::map<Text, size_t> inLine;  // players who have found no seat, by faction
+        std::map<Text, size_t> waiting, inLine;  // all players, and those who have found no seat, by faction
+        for (const EntityHandle<GameEntity>& team : p_teams)
+            if (team) waiting[FactionOf(team)] += WaitingMembersOf(Role(), *team.Get()).size();
 
         for (const EntityHandle<GameEntity>& team : p_teams) {
             Api::WaitingLineRequest joined{InstanceOf(Role()), {}};
             for (Api::Session& session : sessions) {
                 if (!joined.UserIds.empty() || !IsWaiting(team)) break;
+                // When not everybody gets into the next match, those who have waited longest would lose their places in
+                // the line for the last minutes of an old one.
+                const bool isCrowd = waiting[FactionOf(team)] > SettingsOf(Role()).MaxPlayersPerFaction;
+                if (isCrowd && AgeOf(session) >= YOUNG) continue;
                 if (session.Playground == OwnSessionOf(Role()).Playground && IsDecided(Game())) continue;
                 if (!CanTake(Role(), session.UserIds, *team.Get(), WaitingMembersOf(Role(), *team.Get()).size()))
                     continue;
@@ -248,7 +254,7 @@ private:
             if (joined.UserIds.empty()) {
                 if (!team) continue;
                 const bool isPlaying = team.Get()->Is<InExploration>();
-                size_t& before = inLine[team.Get()->Get<FactionNameRef>().FactionName];
+                size_t& before = inLine[FactionOf(team)];
                 Explain(*team.Get(), list, isPlaying ? 0 : before / SettingsOf(Role()).MaxPlayersPerFaction);
                 before += WaitingMembersOf(Role(), *team.Get()).size();
                 continue;
@@ -259,6 +265,9 @@ private:
         }
     }
 
+    static Text FactionOf(const EntityHandle<GameEntity>& p_team) {
+        return p_team.Get()->GetOrDefault<FactionNameRef>().FactionName;
+    }
     Times::Duration AgeOf(const Api::Session& p_session) const {
         // This server's own match stands still while the machine sleeps.
         if (p_session.Playground == OwnSessionOf(Role()).Playground)

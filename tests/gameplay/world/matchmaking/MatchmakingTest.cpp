@@ -548,6 +548,22 @@ TEST_F(OnlineLine, AFriendWhoComesLateGetsAFreeServerAndWithoutOneTheSeatOfABot)
     EXPECT_TRUE(HasArrived(ann));
 }
 
+TEST_F(OnlineLine, InACrowdNobodyLosesThePlaceInTheLineForTheEndOfAMatch) {
+    Configure<MatchmakingConfigComponent>(*Server, [](auto& p_config) { p_config.MaxPlayersPerFaction = 1; });
+    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
+    Online.Services.Player("Cyd");  // of the other faction than Bob
+    GameEntity& dan = Arrive("Dan");
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    MakeSessionsOlder(20 * Services::MINUTE);
+    for (const GameEntity* player : {&bob, &dan}) Toggle(*player);
+    WAIT(Online, bob.Has<InWaitingLine>());
+    const int passes = Online.Services.CallsTo("world.v1.Sessions/Get");
+    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Get") > passes + 1);
+    EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/JoinPlayer"), 0);
+    Toggle(dan);
+    WAIT(Online, HasArrived(bob));
+}
+
 TEST_F(OnlineLine, AMatchIsNoOlderAfterItsHostHasSlept) {
     Configure<EpisodesConfigComponent>(*Server, [](auto& p_config) {
         p_config.PhaseConfigs = {{EPhase::Exploration, Times::Duration::FromMinutes(600)}};
