@@ -16,6 +16,8 @@ SnapshotData::SnapshotData(GameContext& p_game)
     : AGameContextData(p_game, {SyncComponents::OfGame().All, NUMBER<In::Game, SyncComponentsModified>, MarksOf}) {}
 
 void SnapshotData::QueueChangesForEncoding() {
+    static uint64_t s_lastNumber = 0;
+    m_stateNumber = ++s_lastNumber;
     for (const Change& change : Changes()) {
         m_unencoded.Set(change.Where);
         if (change.Living && !change.HasOnlyMoved) NotePredictor(m_entities[change.Where], *change.Living);

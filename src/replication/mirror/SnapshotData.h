@@ -15,12 +15,15 @@ public:
     void QueueChangesForEncoding();
     /// Each worker calls it before it reads the mirror: the first one does the work, the others wait for it.
     void EncodeChanges();
+    /// No two states of any mirrors have the same number.
+    uint64_t StateNumber() const { return m_stateNumber; }
 
 private:
     void NotePredictor(Serialization::MirroredEntity& p_mirrored, const GameEntity& p_living) const;
     static void NotePlace(Serialization::MirroredEntity& p_entity);
     void Encode(Serialization::MirroredComponent& p_component, EWatchedPlace p_place) const;
 
+    uint64_t m_stateNumber = 0;
     std::mutex m_encoding;
     Serialization::PlaceSet m_unencoded;
 };

@@ -15,6 +15,7 @@ std::optional<Packet> SnapshotDiffFilter::Write(const SnapshotData& p_mirror, co
     const bool isForRelay = p_request.PlayerId == 0;
 
     ListEntities(p_mirror, p_request);
+    KnownChanges& known = KnownSince(p_mirror, p_request.RefTick, isForRelay);
     m_writer.Begin(p_mirror.Tick(), p_request.Reference ? p_request.RefTick : 0, m_listed.size());
     for (const uint64_t listed : m_listed) {
         const auto place = static_cast<Place>(listed);
@@ -23,13 +24,39 @@ std::optional<Packet> SnapshotDiffFilter::Write(const SnapshotData& p_mirror, co
         m_writer.BeginEntity(entity.Id);
         if (!p_request.Visible.Has(place))
             m_writer.Add(VANISHED);
-        else if (p_request.Reference && p_request.Reference->Has(place))
-            WriteChanges(entity, share, p_request.RefTick);
-        else
+        else if (!p_request.Reference || !p_request.Reference->Has(place))
             WriteWhole(entity, share);
+        else
+            m_writer.Add(
+                ChangesOf(entity, share, known, isForRelay || !share.IsExact ? &known.Pieces[place] : nullptr));
         m_writer.EndEntity();
     }
     return m_writer.End();
+}
+
+SnapshotDiffFilter::KnownChanges& SnapshotDiffFilter::KnownSince(const SnapshotData& p_mirror, uint32_t p_refTick,
+                                                                 bool p_isForRelay) {
+    KnownChanges& known = m_known[p_refTick % m_known.size()];
+    const uint64_t state = p_mirror.StateNumber();
+    if (known.StateNumber == state && known.RefTick == p_refTick && known.IsForRelay == p_isForRelay) return known;
+    known.StateNumber = state;
+    known.RefTick = p_refTick;
+    known.IsForRelay = p_isForRelay;
+    known.Bytes.clear();
+    known.Pieces.assign(p_mirror.Entities().size(), {});
+    return known;
+}
+
+std::string_view SnapshotDiffFilter::ChangesOf(const MirroredEntity& p_entity, const Share& p_share,
+                                               KnownChanges& p_known, KnownChanges::Piece* p_piece) {
+    KnownChanges::Piece piece = p_piece ? *p_piece : KnownChanges::Piece();
+    if (piece.Size == 0) {
+        piece.Start = p_known.Bytes.size();
+        WriteChanges(p_entity, p_share, p_known.RefTick, p_known.Bytes);
+        piece.Size = p_known.Bytes.size() - piece.Start;
+        if (p_piece) *p_piece = piece;
+    }
+    return std::string_view(p_known.Bytes).substr(piece.Start, piece.Size);
 }
 
 void SnapshotDiffFilter::ListEntities(const SnapshotData& p_mirror, const Request& p_request) {
@@ -62,7 +89,8 @@ void SnapshotDiffFilter::WriteWhole(const MirroredEntity& p_entity, const Share&
         if (component.Value && p_share.Components[component.Number]) m_writer.Add(p_share.BytesOf(component));
 }
 
-void SnapshotDiffFilter::WriteChanges(const MirroredEntity& p_entity, const Share& p_share, uint32_t p_refTick) {
+void SnapshotDiffFilter::WriteChanges(const MirroredEntity& p_entity, const Share& p_share, uint32_t p_refTick,
+                                      std::string& p_to) {
     constexpr ComponentNumber REMOVED = NUMBER<In::Game, RemovedComponents>;
     RemovedComponents removed;
     // A client that has stopped predicting the entity still has components that watchers never get. They must be
@@ -81,14 +109,14 @@ void SnapshotDiffFilter::WriteChanges(const MirroredEntity& p_entity, const Shar
     bool isListDue = !removed.Indices.empty();
     const auto writeList = [&] {
         if (std::exchange(isListDue, false))
-            m_writer.Add(Binary::EncodeComponent(REMOVED, MakeComponent(std::move(removed))));
+            p_to.append(Binary::EncodeComponent(REMOVED, MakeComponent(std::move(removed))));
     };
     for (size_t i = 0; i < p_entity.Components.size(); ++i) {
         if (!isNew(i)) continue;
         const MirroredComponent& component = p_entity.Components[i];
         if (!component.Value || !p_share.Components[component.Number]) continue;
         if (component.Number > REMOVED) writeList();
-        m_writer.Add(p_share.BytesOf(component));
+        p_to.append(p_share.BytesOf(component));
     }
     writeList();
 }

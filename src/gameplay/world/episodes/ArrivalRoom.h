@@ -45,6 +45,7 @@ Transforms::Teleport FindRoom(std::span<const Neighbour> p_others, bool p_isToMe
         const Transforms::Teleport arrival = p_draw(failures);
         int trouble = 0;
         for (const auto& [other, isFriend] : p_others) {
+            if (trouble >= least) break;
             if (Distance(other.Destination, arrival.Destination) < ELBOW_ROOM) trouble += INSIDE;
             int discomfort = BEFORE_EYES * HasBeforeEyes(other, arrival.Destination);
             discomfort += BEFORE_EYES * HasBeforeEyes(arrival, other.Destination);
