@@ -10,6 +10,7 @@
 #include "data/meta/Progression.h"
 #include "data/world/Users.h"
 #include "engine/Loop.h"
+#include "engine/ui/controls/KeyBinding.h"
 #include "engine/ui/controls/ScrollView.h"
 #include "gameplay/avatars/AvatarModel.h"
 #include "gameplay/common/NotificationsUtil.h"
@@ -107,6 +108,7 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
         for (const auto& [part, isShown] :
              {std::pair{"Claim", p_isClaimable}, {"Claimed", isClaimed}, {"Reached", p_step.Level <= p_pass.Level}})
             FindPart(item, part)->SetActive(isShown);
+        if (!p_isClaimable) PartOf<Engine::KeyBinding>(item, "Tile").Put(&Engine::KeyBindingSettings::Key, Engine::EKey::None);
         auto& button = PartOf<DrovButtonBase>(item, "Tile");
         button.SetInteractable(!isClaimed);
         button.OnClick.Always([this, &item, p_step, p_isClaimable] {
