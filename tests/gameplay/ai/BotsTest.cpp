@@ -120,11 +120,17 @@ TEST_F(ABot, TurnsBackToWhoAttacksItsCore) {
     }));
 }
 
-TEST_F(ABot, OpensAContainerByTheRoadAndTakesWhatFallsOut) {
+TEST_F(ABot, OpensAContainerAndTakesWhatFallsOutUnlessAPersonStandsThere) {
     GameEntity& chest = *Arena.Game().GetGroup(AllOf<Loots::LootContainerRarity, Loots::LootContainer>()).begin();
     chest.Replace<Position>({{192, 14, 192}});
     const auto loot = Arena.Game().GetGroup(AllOf<Loots::Loot>());
-    ASSERT_TRUE(Within(60, [&] { return chest.Has<Loots::DroppedLoot>(); }));
+    const auto isOpenedBeside = [&](Vector3 p_person) {
+        CreateCommand<Transforms::Teleport>(Arena.Server(), {p_person}, IdOf(Player));
+        Bot->Replace<Position>({{186, 14, 186}});
+        return Within(8, [&] { return chest.Has<Loots::DroppedLoot>(); });
+    };
+    EXPECT_FALSE(isOpenedBeside({192, 15, 195}));
+    ASSERT_TRUE(isOpenedBeside({243, 15, 243}));
     ASSERT_TRUE(Within(1, [&] { return !loot.empty(); }));
     EXPECT_TRUE(Within(6, [&] { return loot.empty(); }));
 }

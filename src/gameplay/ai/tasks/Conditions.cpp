@@ -260,11 +260,11 @@ struct InRange : ConditionTaskEntity {
 };
 FIELDS(InRange, Target, TargetPosition, Range)
 
-template <class T>
+template <auto WHOM>
 class AnyNear : public ConditionTaskEntity {
 protected:
     bool IsAnyWithin(float p_range) {
-        if (!m_group) m_group = Game().GetGroup(AllOf<T, Position>());
+        if (!m_group) m_group = Game().GetGroup(WHOM.template AllOf<Position>());
         const Vector3 place = Place();
         for (const GameEntity& one : *m_group)
             if (Distance(place, PlaceOf(&one)) < p_range) return true;
@@ -275,13 +275,19 @@ private:
     std::optional<GroupOf<In::Game>> m_group;
 };
 
-struct HasPlayerInRange : AnyNear<Players::Player> {
+struct HasPlayerInRange : AnyNear<AllOf<Players::Player>()> {
     Parameter<float> Range;
     bool OnCheck() override { return IsAnyWithin(*Range); }
 };
 FIELDS(HasPlayerInRange, Range)
 
-struct CheckNearLoots : AnyNear<Loots::Loot> {
+struct HasPersonInRange : AnyNear<AllOf<Players::Player>().NoneOf<PlayerBot>()> {
+    Parameter<float> Range;
+    bool OnCheck() override { return IsAnyWithin(*Range); }
+};
+FIELDS(HasPersonInRange, Range)
+
+struct CheckNearLoots : AnyNear<AllOf<Loots::Loot>()> {
     Parameter<float> Range;
     bool OnCheck() override { return IsAnyWithin(*Range > 0 ? *Range : INFINITY); }
 };
@@ -496,12 +502,12 @@ FIELDS(SearchWeakestBuilding, Result)
 
 void AddConditionTasks(TaskTable& p_table) {
     p_table.Add<CanAttack, CheckAIState, CheckKOAllies, CheckNearLoots, DistanceBetween, EntityIsAlive, EntityIsFrozen,
-                HasCurrentWeapon, HasDestination, HasPlayerInRange, HasTarget, HpTester, InExploration, InRange,
-                IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached, IsGuardedCore,
-                IsInAttackCooldown, IsKnockedOut, IsMagazineLow, IsOfKind, IsPersonUnderFire, IsRegenerating,
-                IsReloading, IsSpareInLane, IsStalemate, IsTargetVisible, IsTurnToAttack, IsWeaker, ReceiveDamage,
-                SearchAttackerOfBuilding, SearchTargetInCombatRange, SearchWeakestBuilding, SeePlayer, ShouldReload,
-                TargetAlive, TargetIsInWeaponRange>();
+                HasCurrentWeapon, HasDestination, HasPersonInRange, HasPlayerInRange, HasTarget, HpTester,
+                InExploration, InRange, IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached,
+                IsGuardedCore, IsInAttackCooldown, IsKnockedOut, IsMagazineLow, IsOfKind, IsPersonUnderFire,
+                IsRegenerating, IsReloading, IsSpareInLane, IsStalemate, IsTargetVisible, IsTurnToAttack, IsWeaker,
+                ReceiveDamage, SearchAttackerOfBuilding, SearchTargetInCombatRange, SearchWeakestBuilding, SeePlayer,
+                ShouldReload, TargetAlive, TargetIsInWeaponRange>();
 }
 
 }

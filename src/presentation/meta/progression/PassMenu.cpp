@@ -27,6 +27,8 @@ namespace Drovix::Progression::UI {
 using Backend::ProgressionAPI::V3::AdventurePassStep;
 using Drovix::UI::DrovButtonBase;
 using Engine::CanvasGroup;
+using Engine::EKey;
+using Engine::KeyBindingSettings;
 
 struct OpenAdventurePassMenuHandler : CommandHandler<Inputs::OpenAdventurePassMenu> {
     void Handle(const Progression::Inputs::OpenAdventurePassMenu&, const Command&) override {
@@ -108,7 +110,7 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
         for (const auto& [part, isShown] :
              {std::pair{"Claim", p_isClaimable}, {"Claimed", isClaimed}, {"Reached", p_step.Level <= p_pass.Level}})
             FindPart(item, part)->SetActive(isShown);
-        if (!p_isClaimable) PartOf<Engine::KeyBinding>(item, "Tile").Put(&Engine::KeyBindingSettings::Key, Engine::EKey::None);
+        if (!p_isClaimable) PartOf<Engine::KeyBinding>(item, "Tile").Put(&KeyBindingSettings::Key, EKey::None);
         auto& button = PartOf<DrovButtonBase>(item, "Tile");
         button.SetInteractable(!isClaimed);
         button.OnClick.Always([this, &item, p_step, p_isClaimable] {
