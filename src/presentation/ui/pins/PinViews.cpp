@@ -78,7 +78,8 @@ static bool IsBelowOthers(const RectTransform& p_sign, float p_width, bool p_isU
 /// The parts of a pin that may lie below buttons and titles.
 class CoveredParts {
 public:
-    explicit CoveredParts(Engine::Component& p_view) : m_body(p_view, "Body"), m_distance(p_view, "Distance") {}
+    explicit CoveredParts(Engine::Component& p_view)
+        : m_body(p_view, "Body"), m_distance(p_view, "Distance"), m_caption(p_view, "CallToAction") {}
 
     /// Most pins have empty sides.
     void Update(const UIEntity& p_pin, const RectTransform& p_root, float p_width = 0.5f) {
@@ -87,12 +88,14 @@ public:
         m_body->SetActive(p_pin.Is<PinHolding>() || !IsBelowOthers(p_root, p_width, isUsed));
         // The distance stands below the pin, so it may be free when the pin is not.
         if (m_distance) m_distance->Owner().SetActive(isUsed || !IsBelowOthers(*m_distance, 0.5f, false));
+        if (m_caption && !p_pin.Has<PinSticking>())
+            m_caption->Owner().SetActive(!IsBelowOthers(*m_caption, 0.6f, true));
     }
     void Hide() const { m_body->SetActive(false); }
 
 private:
     Part<Object> m_body;
-    OptionalPart<RectTransform> m_distance;
+    OptionalPart<RectTransform> m_distance, m_caption;
 };
 
 struct PinSettings {
