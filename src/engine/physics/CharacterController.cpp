@@ -319,7 +319,12 @@ void CharacterController::TryAll(std::span<Attempt> p_attempts) {
         who->Owner().WorldMatrix();
         who->Owner().Scene().Physics().UpToDate();
     }
-    ForEachAtOnce(p_attempts.size(), [&](size_t p_index) { p_attempts[p_index].Who->Try(p_attempts[p_index]); });
+    // The players of a match move faster than other threads wake up. On a busy server, a tick would wait for these.
+    constexpr size_t CROWD = 150;
+    if (p_attempts.size() > CROWD)
+        ForEachAtOnce(p_attempts.size(), [&](size_t p_index) { p_attempts[p_index].Who->Try(p_attempts[p_index]); });
+    else
+        for (Attempt& attempt : p_attempts) attempt.Who->Try(attempt);
 }
 
 void CharacterController::Move(Vector3 p_way) {
