@@ -83,7 +83,9 @@ TEST(MergedMesh, ShowsNoSkinThroughClothesWhenItsTrianglesAreCoarse) {
     const Replaced detail(Engine::Quality().DetailBias, 100);
     const Engine::Pixels whole = Engine::Graphics::TakePicture();
     EXPECT_LT(4 * triangles, 3 * Engine::Graphics::Stats().Triangles);
-    constexpr float SOME_EDGES = 1 / 6000.f;  // bare legs would be twice as many pixels
+    // The pose depends on how long the avatars took to load, and so do these pixels: they are 1 of 6,000. Bare legs
+    // would be twice as many.
+    constexpr float SOME_EDGES = 1 / 4200.f;
     constexpr int32_t SHADES_OF_SKIN = 90;
     EXPECT_LT(Difference(coarse, whole, SHADES_OF_SKIN), SOME_EDGES);
 }
