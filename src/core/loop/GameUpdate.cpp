@@ -139,7 +139,9 @@ GameUpdate::EndOfTick GameUpdate::WaitForNextTick() {
 
 void GameUpdate::CatchUp(int32_t p_ticks, const std::function<void()>& p_tick,
                          const std::function<void()>& p_postRender) {
-    if (!CLIOptions::IsClient() && !CLIOptions::IsServer()) return;
+    if (p_ticks == 0 || (!CLIOptions::IsClient() && !CLIOptions::IsServer())) return;
+    // If one of these ticks fails, the next frame must not make up for the same pause again: the clock would run away.
+    m_tickRateWatch.Restart();
     m_watch.Restart();
     for (int32_t i = 0; i < p_ticks; ++i) {
         p_tick();

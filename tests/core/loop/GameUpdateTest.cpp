@@ -68,6 +68,22 @@ TEST(GameUpdate, MakesUpForMissedTicksOnAServerOrAClientAlone) {
     }
 }
 
+/// Without its pace, the clock of the world would run away for as long as each tick fails.
+TEST(GameUpdate, KeepsItsPaceWhenTicksFailAfterAPause) {
+    Pacer pacer(ETarget::Server);
+    const auto fail = [&] {
+        ++pacer.Ticks;
+        throw std::runtime_error("a broken system");
+    };
+    pacer.Clock.Seconds += 1;
+    const double start = pacer.Clock.Seconds;
+    for (int frame = 0; frame < 300; ++frame) {
+        pacer.Update.AwaitFrame([] {});
+        EXPECT_THROW(pacer.Update.FrameUpdate(fail, [] {}), std::runtime_error);
+    }
+    EXPECT_NEAR(pacer.Ticks / (pacer.Clock.Seconds - start), 30, 1);
+}
+
 TEST(GameUpdate, RendersExtraFramesOnlyOnAClientThatHasTimeForThem) {
     const struct {
         ETarget Target;
