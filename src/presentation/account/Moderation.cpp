@@ -8,6 +8,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/body/Players.h"
+#include "data/world/Episodes.h"
 #include "data/world/Users.h"
 #include "net/inputs/InputService.h"
 #include "presentation/ui/widgets/ScreenView.h"
@@ -52,8 +53,10 @@ class BannedScreenView final : public Drovix::UI::ScreenView<> {
     }
 };
 
+/// The end of a match closes all menus. This one comes back in the village, because it would lie below the results.
 struct ForceChangeNameMenuDisplayer : DrovSystem {
-    static constexpr auto Whom = AllOf<Players::LocalPlayer, NameChangeRequired>();
+    static constexpr auto Whom = AllOf<Players::LocalPlayer, NameChangeRequired>()
+                                     .NoneOf<Episodes::EpisodeGameOver, Episodes::EpisodeResults>();
     bool IsReady() { return !UI().HasUnique<Players::UI::ChangeNameMenu>(); }
     void Update(GameEntity&) { CreateInput<Players::UI::Inputs::OpenChangeNameMenu>(Role()); }
 };

@@ -1,8 +1,11 @@
 #include "backend/users/UserDBUtil.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/ui/Menus.h"
+#include "data/world/Episodes.h"
+#include "data/world/Moderation.h"
 #include "engine/ui/controls/TextField.h"
 #include "presentation/account/TypedNames.h"
+#include "tests/TestEpisode.h"
 #include "tests/backend/TestUser.h"
 #include "tests/presentation/body/TestDesk.h"
 
@@ -47,6 +50,21 @@ TEST_F(ChangeNameMenuTest, AForcedRenameChecksTheNameAndClosesWhenTheRecordHasIt
     DB::Upsert(Client.dB, user);
     Match.RunTicks(5);
     EXPECT_FALSE(Client.uI.Is<Drovix::UI::CurrentMenu>());
+}
+
+TEST_F(ChangeNameMenuTest, AForcedRenameWaitsUntilTheResultsAreClosed) {
+    StartEpisode(Match);
+    auto nameless = TestUser(NameOf(0));
+    nameless.DisplayName.clear();
+    DB::Upsert(Match.Server().dB, nameless);
+    OnServer().Set<Moderation::NameChangeRequired>(true);
+    OnServer().Add<Episodes::EpisodeGameOver>({});
+    Match.RunTicks(15);
+    EXPECT_TRUE(LocalPlayerOf(Client.game)->Has<Moderation::NameChangeRequired>());
+    EXPECT_FALSE(Client.uI.HasUnique<ChangeNameMenu>());
+    Match.Server().game.DestroyUnique<Episodes::EpisodeUserList>();
+    Match.RunTicks(15);
+    EXPECT_TRUE(Client.uI.HasUnique<ChangeNameMenu>());
 }
 
 }
