@@ -70,7 +70,7 @@ struct NotificationDuration {
 FIELDS(NotificationDuration, Duration)
 COMPONENT(NotificationDuration, .UI = {189})
 
-/// The notification is not shown before this tick.
+/// The notification is not shown before this LocalTick.
 struct NotificationCreationTick {
     uint32_t Value = 0;
 };

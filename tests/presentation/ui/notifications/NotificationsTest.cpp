@@ -1,4 +1,5 @@
 #include "core/assets/AssetsExtensions.h"
+#include "core/components/NetworkComponents.h"
 #include "core/localization/LocalizedText.h"
 #include "core/localization/TermTable.h"
 #include "data/ui/Communication.h"
@@ -50,6 +51,18 @@ TEST_F(Notices, TheOldestTakesThePlaceOfOneThatIsClosed) {
         Match.RunTicks(10);
         Tap("Close");
     }
+}
+
+/// A server says things to a player who has just reached it, and whose clock is still wrong.
+TEST_F(Notices, TheyOutlastAJumpOfTheClock) {
+    UIEntity& loading = Client.uI.CreateEntity();
+    loading.Add<LoadingScreenRequest>({});
+    CreateNotification(Client.uI, "Welcome");
+    Match.RunTicks(1);
+    Client.game.ReplaceUnique<Networking::Time::ServerTick>({1'000'000});
+    Match.RunTicks(1);
+    Client.uI.Destroy(loading);
+    EXPECT_TRUE(Appears("Welcome"));
 }
 
 TEST_F(Notices, AQuestionIsAskedAtOnceWhateverElseIsSaid) {
