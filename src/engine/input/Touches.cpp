@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -253,7 +254,7 @@ void Presses::CancelAll() {
 }
 
 void Presses::AddMouseMotion(Vector2 p_motion) {
-    for (const auto& press : g_touches.Presses) {
+    for (const auto& press : g_touches.Presses | std::views::reverse) {  // only the newest menu is open
         if (!press->FollowsMouse || press->HasEnded) continue;
         press->Position += p_motion * (Screen::ShorterSide() / MENU_COUNTS_PER_SHORTER_SIDE);
         return;

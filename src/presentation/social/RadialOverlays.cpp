@@ -35,10 +35,19 @@ struct AOverlaySpawner : Drovix::UI::UISpawner<TEMPLATE> {
 struct CommunemotesOverlaySpawner final : AOverlaySpawner<&OverlayConfigComponent::Communemotes> {};
 struct EmotesOverlaySpawner final : AOverlaySpawner<&OverlayConfigComponent::Emotes> {};
 
+/// Both wheels open at the same place, and the mouse would choose in both.
+static void CloseWheels(UIContext& p_ui) {
+    for (UIEntity* wheel : {p_ui.UniqueEntity<CommunemotesOverlay>(), p_ui.UniqueEntity<EmotesOverlay>()})
+        if (wheel) Drovix::UI::SetDisplayed(*wheel, false);
+}
+
 template <class TCommand, class TOverlay, bool IS_VISIBLE>
 struct AOverlaySwitch : CommandHandler<TCommand> {
     bool IsReady() override { return Overlay() != nullptr; }
-    void Handle(const TCommand&, const Command&) override { Overlay()->template Replace<Displayable>({IS_VISIBLE}); }
+    void Handle(const TCommand&, const Command&) override {
+        if (IS_VISIBLE) CloseWheels(this->UI());
+        Overlay()->template Replace<Displayable>({IS_VISIBLE});
+    }
     UIEntity* Overlay() const { return this->UI().template UniqueEntity<TOverlay>(); }
 };
 struct HideCommunemotesOverlayHandler final : AOverlaySwitch<HideCommunemotesOverlay, CommunemotesOverlay, false> {};

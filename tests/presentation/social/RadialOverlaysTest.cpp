@@ -54,6 +54,20 @@ TEST_F(Wheels, OneGoesWithItsButton) {
     EXPECT_FALSE(Shows("Move the mouse to choose, then let go"));
 }
 
+TEST_F(Wheels, ANewOneReplacesTheOther) {
+    for (const EKey key : {EKey::G, EKey::X}) {
+        Engine::Feed::Press(key);
+        RunTicks(5);
+    }
+    EXPECT_TRUE(Shows("Thanks!"));
+    Engine::Feed::MoveMouse({640, 360}, {-150, 0});
+    RunTicks(3);
+    for (const EKey key : {EKey::G, EKey::X}) Engine::Feed::Release(key);
+    RunTicks(15);
+    EXPECT_TRUE(OnServer().Has<ActiveCommunemote>());
+    EXPECT_FALSE(OnServer().Has<Avatars::Animation::Emote>()) << "the player sees only the phrases";
+}
+
 TEST_F(Wheels, ASlotWithoutAnEmoteChoosesNothing) {
     Match.Client().config.UniqueEntity<EmotesConfigComponent>()->Change<EmotesConfigComponent>(
         [](EmotesConfigComponent& p_config) { p_config.EmoteAssets.resize(6); });
