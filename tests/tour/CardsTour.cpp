@@ -39,6 +39,11 @@ struct CardsTour : Tour {
             WAIT(Online, Shows("Continue") || FindTouchable("Back"));
         }
     }
+    void ExpectToStand() {
+        const Vector3 before = PlaceOf(Player());
+        Hold({EKey::W}, 10);
+        EXPECT_EQ(PlaceOf(Player()), before) << "nobody sees the way behind the menu";
+    }
     bool DeckHas(const std::string& p_template) {
         const GameEntity* companion = Client().game.Find<Indices::CardsDeck>(IdOf(Player()));
         return companion && std::ranges::count(companion->Get<Cards::CardsDeck>().Cards, p_template,
@@ -57,6 +62,7 @@ TEST_F(CardsTour, ShopPassAndDeck) {
     Hold({EKey::E});
     AwaitText("New cards every day");
     Stop("cards-shop");
+    ExpectToStand();
     Tap("Free");
     Stop("cards-shop-focus");
     Online.Services.Hold("shop.v1.Shop/BuyFromDaily");
@@ -78,6 +84,7 @@ TEST_F(CardsTour, ShopPassAndDeck) {
     Hold({EKey::L});
     AwaitText("Claim!");
     Stop("cards-pass");
+    ExpectToStand();
     for (const std::string reward : {"money", "booster", "card", "outfit"}) {
         Tap("Claim!");
         TapThrough({"cards-reward-" + reward});
@@ -90,6 +97,7 @@ TEST_F(CardsTour, ShopPassAndDeck) {
     Hold({EKey::K});
     AwaitText("12 cards in your deck");
     Stop("cards-deck");
+    ExpectToStand();
     Tap("ToFindTab");
     Stop("cards-to-find");
     Tap("DeckTab");
