@@ -25,6 +25,13 @@ struct PinsOverlay {};
 FIELDS(PinsOverlay)
 COMPONENT(PinsOverlay, .UI = {109}, .IsUnique = true)
 
+/// In a full hub, names further away than that lie behind nearer ones. So strangers there have no pin.
+struct CrowdedNames {
+    float Range = 0;  ///< metres
+};
+FIELDS(CrowdedNames, Range)
+COMPONENT(CrowdedNames, .UI = {280}, .IsUnique = true)
+
 /// A place of the realm that shows a pin.
 struct PinSpawner {
     AssetReference PinTemplate;

@@ -57,7 +57,7 @@ static void AddTypes(TypeTable& p_types) {
                 PinOpacity, PinSticking, PinStickingVisibility, PinInteractable, PinInteractDistance,
                 PinInteractionBlocked, PinTap, PinTapFeedback, PinHold, PinHolding, PinHoldAction, PinHoldStartAction,
                 PinHoldFeedback, PinIcon, PinBackground, PinBackgroundColor, PinColor, PinOutlineColor, PinGradient,
-                PinLabel, PinLevel, PinText, PinProgression, PinMiniaturization>();
+                PinLabel, PinLevel, PinText, PinProgression, PinMiniaturization, CrowdedNames>();
 }
 }
 

@@ -14,8 +14,7 @@ using Engine::Vertex;
 /// Does what Skin.glsl does for each vertex, and paints the hair on the head. The face is too small to be seen.
 class Skin {
 public:
-    explicit Skin(const Material& p_material)
-        : Covered(p_material), m_hairColor(p_material.GetColor("_HairColor")) {
+    explicit Skin(const Material& p_material) : Covered(p_material), m_hairColor(p_material.GetColor("_HairColor")) {
         if (const auto map = p_material.GetTexture("_HairMap")) m_hair = map->GetPixels();
     }
 
@@ -77,15 +76,28 @@ float CoveredSkin::At(Vector3 p_place) const {
 }
 
 Engine::RenderMesh SimpleFigure(Engine::SkinnedMeshRenderer& p_figure, const Engine::RenderMesh& p_mesh) {
+    struct Look {
+        std::optional<Skin> Bare;
+        Color Dye;
+    };
+    struct Source {
+        uint32_t Vertex;
+        size_t Part;
+    };
     Engine::RenderMesh simple;
+    std::vector<Look> looks;
+    std::vector<Source> sources;  // one for each vertex of the simple mesh
     constexpr uint32_t NONE = ~0u;
     std::vector<uint32_t> places(p_mesh.Vertices.size(), NONE);
     for (size_t part = 0; part < p_mesh.SubMeshes.size(); ++part) {
         const Engine::SubMesh& all = p_mesh.SubMeshes[part];
         const Engine::CoarseTriangles* coarse = CoarsestOf(all);
         const Material& material = *p_figure.SharedMaterial(part);
-        const std::optional<Skin> skin = part == 0 ? std::optional<Skin>(material) : std::nullopt;
-        const Color dye = material.Find("_BaseColor") ? material.GetColor("_BaseColor") : Engine::WHITE;
+        const std::optional<Skin>& skin =
+            looks
+                .emplace_back(part == 0 ? std::optional<Skin>(material) : std::nullopt,
+                              material.Find("_BaseColor") ? material.GetColor("_BaseColor") : Engine::WHITE)
+                .Bare;
         const auto indices =
             std::span(p_mesh.Indices)
                 .subspan(coarse ? coarse->FirstIndex : all.FirstIndex, coarse ? coarse->IndexCount : all.IndexCount);
@@ -97,24 +109,32 @@ Engine::RenderMesh SimpleFigure(Engine::SkinnedMeshRenderer& p_figure, const Eng
         const auto isHidden = [&](uint32_t p_a, uint32_t p_b, uint32_t p_c) {
             return skin && isCovered(p_a, p_b) && isCovered(p_b, p_c) && isCovered(p_c, p_a);
         };
-        const auto placeOf = [&](uint32_t p_vertex) {
-            uint32_t& place = places[p_vertex];
-            if (place != NONE) return place;
-            Vertex vertex = p_mesh.Vertices[p_vertex];
-            Color color = Multiply(vertex.Color.ToColor(), Mix(Engine::WHITE, dye, vertex.Tint / 255.f));
-            if (skin) {
-                color = skin->Painted(vertex, color);
-                vertex.Position -= vertex.Normal * (0.02f * skin->Covered.At(vertex.Position));
+        for (size_t i = 0; i < indices.size(); i += 3) {
+            if (isHidden(indices[i], indices[i + 1], indices[i + 2])) continue;
+            for (const uint32_t vertex : indices.subspan(i, 3)) {
+                if (places[vertex] == NONE) {
+                    places[vertex] = static_cast<uint32_t>(sources.size());
+                    sources.push_back({vertex, part});
+                }
+                simple.Indices.push_back(places[vertex]);
             }
-            vertex.Color = Engine::Color32::From(color);
-            vertex.Tint = 0;
-            simple.Vertices.push_back(vertex);
-            simple.Skin.push_back(TwoBonesOf(p_mesh.Skin[p_vertex]));
-            return place = static_cast<uint32_t>(simple.Vertices.size() - 1);
-        };
-        for (size_t i = 0; i < indices.size(); i += 3)
-            if (!isHidden(indices[i], indices[i + 1], indices[i + 2]))
-                for (size_t corner = i; corner < i + 3; ++corner) simple.Indices.push_back(placeOf(indices[corner]));
+        }
+    }
+    // Large lists that grow step by step take several times as long, and many players may get dressed at once.
+    simple.Vertices.reserve(sources.size());
+    simple.Skin.reserve(sources.size());
+    for (const auto& [place, part] : sources) {
+        const auto& [skin, dye] = looks[part];
+        Vertex vertex = p_mesh.Vertices[place];
+        Color color = Multiply(vertex.Color.ToColor(), Mix(Engine::WHITE, dye, vertex.Tint / 255.f));
+        if (skin) {
+            color = skin->Painted(vertex, color);
+            vertex.Position -= vertex.Normal * (0.02f * skin->Covered.At(vertex.Position));
+        }
+        vertex.Color = Engine::Color32::From(color);
+        vertex.Tint = 0;
+        simple.Vertices.push_back(vertex);
+        simple.Skin.push_back(TwoBonesOf(p_mesh.Skin[place]));
     }
     simple.Bones = p_figure.GetMesh()->Bones;
     simple.Finish();

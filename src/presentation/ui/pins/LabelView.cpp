@@ -63,10 +63,13 @@ class LabelView final : public GameView<NameLabelSettings> {
 
     bool IsInRange(const GameEntity& p_viewer, Vector3 p_place) const {
         // Somebody who walks along the limit would get a new pin again and again.
-        constexpr float FURTHER = 5;
-        const float range = p_viewer.Is<Episodes::InHQ>() ? Get().RangeInHQ : Get().Range;
-        return Distance(WorldTransformComputer::GetWorldPosition(&p_viewer), p_place) <
-               range + (m_pin.Get() ? FURTHER : 0);
+        const bool hasPin = m_pin.Get();
+        float range = p_viewer.Is<Episodes::InHQ>() ? Get().RangeInHQ : Get().Range;
+        if (hasPin) range += 5;
+        const auto* crowded = Role().uI.TryUnique<Pins::CrowdedNames>();
+        if (crowded && !Share(Entity(), p_viewer, &Teams::TeamRef::TeamId))
+            range = std::min(range, crowded->Range * (hasPin ? 1.2f : 1));
+        return Distance(WorldTransformComputer::GetWorldPosition(&p_viewer), p_place) < range;
     }
 
     UIEntity& Pin() const { return *m_pin.Get(); }

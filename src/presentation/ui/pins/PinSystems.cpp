@@ -18,6 +18,7 @@
 #include "data/ui/Elements.h"
 #include "data/ui/Hud.h"
 #include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
 #include "engine/physics/Collider.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/ui/PinsOverlayUtil.h"
@@ -85,6 +86,28 @@ private:
 struct PinParentAdder : AOverlaySystem {
     static constexpr auto Whom = AllOf<Pin>().NoneOf<Parent>();
     void Update(UIEntity& p_pin) { p_pin.Add<Parent>({UI().UniqueEntity<PinsOverlay>()->Get<Id>().Value}); }
+};
+
+struct CrowdedNamesUpdater : AOverlaySystem {
+    void Initialize() { m_players = Game().GetGroup(AllOf<Players::Player, Transforms::Position>()); }
+    void Execute() {
+        constexpr uint32_t PERIOD = 10;  // ticks
+        if (Game().Unique<Times::LocalTick>().Current % PERIOD != 0) return;
+        constexpr size_t NAMES = 120;
+        const GameEntity* viewer = LocalPlayerOf(Game());
+        if (!viewer || !viewer->Is<Episodes::InHQ>() || m_players.size() <= NAMES)
+            return UI().TryDestroyUnique<CrowdedNames>();
+        const Vector3 place = WorldTransformComputer::GetWorldPosition(viewer);
+        m_distances.clear();
+        for (const GameEntity& player : m_players)
+            m_distances.push_back(Distance(place, WorldTransformComputer::GetWorldPosition(&player)));
+        std::ranges::nth_element(m_distances, m_distances.begin() + NAMES);
+        UI().ReplaceUnique<CrowdedNames>({m_distances[NAMES]});
+    }
+
+private:
+    GroupOf<In::Game> m_players;
+    std::vector<float> m_distances;  // keeps its memory
 };
 
 struct PinFollowGameEntityUpdater : DrovSystem {
@@ -299,6 +322,7 @@ struct PinSpawnedDestroyer : DrovSystem {
 SCHEDULED(Pins::PinsOverlaySpawner)
 SCHEDULED(Pins::PinOverlayDisplayModifier)
 SCHEDULED(Pins::PinParentAdder)
+SCHEDULED(Pins::CrowdedNamesUpdater)
 SCHEDULED(Pins::PinFollowGameEntityUpdater)
 SCHEDULED(Pins::PinNormalizedDistanceComputer)
 SCHEDULED(Pins::PinVisibilityUpdater)
