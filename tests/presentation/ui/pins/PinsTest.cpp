@@ -3,8 +3,10 @@
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/life/TimeHelpers.h"
+#include "data/combat/Health.h"
 #include "data/meta/Leveling.h"
 #include "data/realm/Tracking.h"
+#include "data/realm/Zones.h"
 #include "data/world/Episodes.h"
 #include "data/world/Users.h"
 #include "engine/input/Screen.h"
@@ -297,6 +299,29 @@ TEST(NameLabels, AnotherPlayerHasOneWithPlainNameAndPresentLevel) {
             EXPECT_EQ(Engine::PartOf<Engine::Label>(object, "Level/Text").Text(), std::to_string(level));
         }
     }
+}
+
+TEST_F(PinsOnScreen, OfACrowdInTheHubOnlyTheNearestHaveAName) {
+    GameEntity& hub = Match.Server().game.CreateEntity();
+    hub.Set<Episodes::HQ>(true);
+    hub.Add<Zones::Zone>({{{-9, -9}, {9, -9}, {9, 9}, {-9, 9}}, {}, {1}, {}, 30});
+    GameEntity& stranger = Client.game.CreateEntity();
+    stranger.Add<Transforms::Position>({{0, 0, 20}});
+    stranger.Add<Views::ClientViewPrefab>({{"MeleeMinionObject"}});
+    stranger.Set<Combat::Damages::Alive>(true);
+    stranger.Set<Views::ShouldLoadView>(true);
+    const auto hasName = [&] { return !Client.uI.GetGroup(AllOf<Pin, PinText>()).empty(); };
+    ASSERT_TRUE(Match.RunUntil(hasName, 30));
+    for (int other = 0; other < 130; ++other) {
+        GameEntity& nearer = Client.game.CreateEntity();
+        nearer.Set<Players::Player>(true);
+        nearer.Add<Transforms::Position>({{0, 0, 10}});
+    }
+    Match.RunTicks(30);
+    EXPECT_FALSE(hasName());
+    stranger.Replace<Transforms::Position>({{0, 0, 5}});
+    Match.RunTicks(30);
+    EXPECT_TRUE(hasName());
 }
 
 TEST_F(PinsOnScreen, ANameDoesNotBlinkWhenOthersPassInFrontOfIt) {
