@@ -15,6 +15,7 @@
 #include "core/base/RepeatedLines.h"
 #include "core/device/KeyStore.h"
 #include "core/device/WindowMemory.h"
+#include "core/threads/IOThreadPool.h"
 #include "core/threads/SafeExceptionHandler.h"
 #include "engine/Clock.h"
 #include "engine/LargePages.h"
@@ -100,6 +101,7 @@ int Main::Run(ProgramParts (*p_makeParts)()) {
     }
     Stop();
     Engine::ClearScenes();
+    AIOThreadPool::DisposeAll();
     DeviceStores::Finish();
     JDebug::TellLeftOutLines(true);
     return m_hasFailed ? EXIT_FAILURE : EXIT_SUCCESS;

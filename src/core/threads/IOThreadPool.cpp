@@ -36,9 +36,15 @@ struct AIOThreadPool::IOThread {
 AIOThreadPool::AIOThreadPool(std::string p_name, size_t p_maxThreads)
     : m_name(std::move(p_name)), m_maxThreads(p_maxThreads) {
     AddThread();
+    All().push_back(this);
 }
 
-AIOThreadPool::~AIOThreadPool() = default;
+AIOThreadPool::~AIOThreadPool() { std::erase(All(), this); }
+
+std::vector<AIOThreadPool*>& AIOThreadPool::All() {
+    static auto& all = *new std::vector<AIOThreadPool*>;  // never destroyed: static pools need it at their end
+    return all;
+}
 
 size_t AIOThreadPool::InputsCount() const {
     const std::lock_guard lock(m_mutex);
@@ -155,6 +161,10 @@ void AIOThreadPool::Dispose() {
     m_inputAdded.notify_all();
     for (const auto& worker : m_threads) worker->Thread.join();
     m_threads.clear();
+}
+
+void AIOThreadPool::DisposeAll() {
+    for (AIOThreadPool* pool : All()) pool->Dispose();
 }
 
 }

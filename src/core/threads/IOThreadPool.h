@@ -44,6 +44,9 @@ public:
     /// Returns when the work in progress is done and all workers have ended. Inputs that no worker has taken are
     /// dropped.
     void Dispose();
+    /// Disposes every pool. The program calls it before it ends: workers must not outlive the static objects that they
+    /// use.
+    static void DisposeAll();
 
 protected:
     struct AElement : Engine::InPool {
@@ -66,6 +69,8 @@ private:
     void TryAddThread();
     void Run(IOThread& p_worker);
     bool IsDone() const { return m_inFlight == 0 || m_threads.empty(); }
+
+    static std::vector<AIOThreadPool*>& All();
 
     const std::string m_name;
     size_t m_maxThreads;
