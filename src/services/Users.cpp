@@ -67,6 +67,12 @@ V1::User SetFaction(Call& p_call, const V1::SetUserFactionRequest& p_request) {
     // match.
     const V1::User user = RecordOf(p_call, p_request.user_id());
     if (!p_call.IsServer && !user.faction().empty()) return user;
+    // A match may have begun while the player confirmed the change. Its sides would no longer be equal. Only staff may
+    // change them.
+    const bool isOrdinary = user.perms() == "User" || user.perms() == "Mod";
+    if (isOrdinary && !user.faction().empty() &&
+        p_call.Db.First("SELECT 1 FROM session_users WHERE user = ?", {user.id()}))
+        return user;
     p_call.Db.Run("UPDATE users SET faction = ?, updated = ? WHERE id = ?",
                   {p_request.faction(), p_call.Now, p_request.user_id()});
     return RecordOf(p_call, p_request.user_id());

@@ -70,6 +70,19 @@ protected:
     const Caller m_ann = Player("Ann"), m_bob = Player("Bob"), m_cyd = Player("Cyd"), m_dan = Player("Dan");
 };
 
+TEST_F(Worlds, APlayerWhoseMatchHasBegunStaysOnTheOldSide) {
+    const auto choose = [&](const char* p_side) {
+        return m_server.Ask("user.v1.Users/SetFaction", {{"user_id", m_ann.Id}, {"faction", p_side}})["faction"];
+    };
+    EXPECT_EQ(choose("fixers"), "fixers");
+    const auto sessions = Run("north");
+    Queue("fixers", "Foxes", {m_ann});
+    Flush();
+    EXPECT_EQ(choose("occult"), "fixers");
+    m_server.Ask("world.v1.Sessions/SessionEnded", On("north"));
+    EXPECT_EQ(choose("occult"), "occult");
+}
+
 TEST_F(Worlds, AUserIsOnTheHubFromSignInAndDuringASessionOnItsServerOnly) {
     Whitelist hub = WhitelistOf("hub"), north = WhitelistOf("north");
     const auto sessions = Run("north");
