@@ -57,6 +57,8 @@ TEST_F(TelemetryTour, AReportIsSentAndADeveloperLooksInside) {
     EXPECT_THAT(ContentOf("Game.json"), HasSubstr("LocalPlayer"));
     EXPECT_THAT(ContentOf("Game.json"), testing::Not(HasSubstr(*Client().dBIO.Unique<DB::AuthToken>().Token)));
     RunTicks(80);
+    Tap("DisplayCriticalActions");
+    WAIT(Online, Engine::FindTouchable("FreezeServer").has_value());
     Stop("debug-hud");
     Tap("SwitchTrees");
     WAIT(Online, Online.Server().game.Is<AI::GraphsUpdateDisabled>());
