@@ -67,6 +67,9 @@ void ReportVisit(Contexts& p_server, const GameEntity& p_player, const GameEntit
 
 /// A user is listed some time before its player stands in the realm.
 struct AdventureSessionStartedEventCreator : Creator<> {
+    /// After a restart of the server, the match goes on with the players who have begun it.
+    void Initialize() { m_users = Game().UniqueOrDefault<EpisodeUserList>().UserIds; }
+
     void Execute() {
         const auto* list = Game().TryUnique<EpisodeUserList>();
         if (!list) m_users.clear();

@@ -18,6 +18,7 @@
 #include "data/meta/Loots.h"
 #include "data/net/Statistics.h"
 #include "data/realm/PointOfInterest.h"
+#include "data/telemetry/AdventureEvents.h"
 #include "data/telemetry/Analytics.h"
 #include "data/telemetry/SessionEvents.h"
 #include "data/world/Spawning.h"
@@ -30,6 +31,7 @@
 #include "telemetry/analytics/Providers.h"
 #include "tests/TestEpisode.h"
 #include "tests/TestOnline.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Analytics {
 namespace {
@@ -399,6 +401,28 @@ TEST(Analytics, AnEventOfAUserWhoIsNotHereWaitsAWhileAndOneOfABotIsDropped) {
                           [] { std::this_thread::yield(); }));
     EXPECT_EQ(listener.Events("Network - Player Left")[0], Json::parse(R"({"event": "Network - Player Left",
         "userId": "gone", "properties": {"World": "vale", "WorldInstance": null}})"));
+}
+
+TEST(Analytics, AMatchThatGoesOnAfterARestartHasBegunOnce) {
+    const TestFolder folder;
+    StartOptions options = LocalWorld();
+    options.BackupPath = folder / "world.json";
+    options.OnlineBackup = false;
+    const Replaced world(CLIOptions::Current, options);
+    WriteDeviceFile(*options.BackupPath, "");
+    Listener listener;
+    for (const bool isRestart : {false, true}) {
+        TestPlayers players;
+        GameEntity& player = players.OnServer();
+        player.Replace<Teams::TeamRef>({});
+        player.Replace<Factions::FactionNameRef>({"fixers"});
+        player.Set<Realms::InRealm>(true);
+        if (!isRestart) StartEpisode(players.Match);
+        players.Match.RunTicks(2);
+        const auto begun = players.Match.Server().analytics.GetGroup(AllOf<Events::AdventureSessionStartedEvent>());
+        EXPECT_EQ(begun.size(), isRestart ? 0u : 1u);
+        EXPECT_TRUE(players.Match.Server().game.HasUnique<Episodes::EpisodeUserList>());
+    }
 }
 
 TEST(Analytics, AServiceThatHangsCostsBoundedMemoryAndHoldsNobodyUp) {
