@@ -176,7 +176,7 @@ struct ServerCheckHintHandler : CommandHandler<CheckHint> {
 struct HintsOverlayCreator final : UISpawner<&OverlayConfigComponent::Hints> {};
 
 struct DelayedHintOpener : DrovSystem {
-    static constexpr auto Whom = AllOf<Hint, Timer, TimerFinished>().NoneOf<HintHighlighted>();
+    static constexpr auto Whom = AllOf<Hint, Timer, TimerFinished>().NoneOf<HintHighlighted, Destroyed>();
     void UpdateAll(UIEntities p_due) {
         UIEntity* overlay = UI().UniqueEntity<HintsOverlay>();
         if (!overlay || overlay->Has<Hint>()) return;
