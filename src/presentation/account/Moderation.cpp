@@ -55,8 +55,8 @@ class BannedScreenView final : public Drovix::UI::ScreenView<> {
 
 /// The end of a match closes all menus. This one comes back in the village, because it would lie below the results.
 struct ForceChangeNameMenuDisplayer : DrovSystem {
-    static constexpr auto Whom = AllOf<Players::LocalPlayer, NameChangeRequired>()
-                                     .NoneOf<Episodes::EpisodeGameOver, Episodes::EpisodeResults>();
+    static constexpr auto Whom =
+        AllOf<Players::LocalPlayer, NameChangeRequired>().NoneOf<Episodes::EpisodeGameOver, Episodes::EpisodeResults>();
     bool IsReady() { return !UI().HasUnique<Players::UI::ChangeNameMenu>(); }
     void Update(GameEntity&) { CreateInput<Players::UI::Inputs::OpenChangeNameMenu>(Role()); }
 };

@@ -6,6 +6,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
 #include "data/world/TimedSessions.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/ScreenView.h"
@@ -50,7 +51,9 @@ class TimedSessionOverlayView final
     }
 
     void OnUpdate() override {
-        m_info->Display(IsLinked() && !Role().uI.Is<CurrentMenu>());
+        // A match may go on after the world has closed. Its results have their buttons in the same place.
+        m_info->Display(IsLinked() && !Role().uI.Is<CurrentMenu>() &&
+                        !Role().uI.Is<Episodes::UI::EpisodeResultsOverlay>());
         if (!IsLinked()) return;
         const auto* timer = Entity().TryGet<Times::Timer>();
         const Times::Duration left = timer ? TimeHelpers::GetRemaining(*timer, Role()) : Times::Duration();

@@ -319,6 +319,9 @@ TEST_F(Screens, AClosedWorldCountsDownInPlaceOfPlay) {
         Engine::RunFrame(0);
         EXPECT_TRUE(Shows(text)) << text;
     }
+    Client.uI.Set<Episodes::UI::EpisodeResultsOverlay>(true);
+    Engine::RunFrame(0);
+    EXPECT_FALSE(Shows("Matches open soon")) << "it would lie below the button of the results";
 }
 
 TEST(PassLevel, IsFullWhereThereIsNoWayToGo) {
