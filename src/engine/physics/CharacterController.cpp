@@ -1,6 +1,9 @@
 #include "engine/physics/CharacterController.h"
 
 #include <algorithm>
+#include <array>
+#include <utility>
+#include <vector>
 
 #include "engine/MainThread.h"
 #include "engine/Object.h"
@@ -31,6 +34,7 @@ struct Box {
         return true;
     }
     Box Grown(const btVector3& p_by) const { return {Low - p_by, High + p_by}; }
+    std::array<float, 6> Sides() const { return {Low.x(), Low.y(), Low.z(), High.x(), High.y(), High.z()}; }
 };
 
 /// One Move: where the capsule is, and all that may be in its way.
@@ -101,6 +105,7 @@ private:
     Box m_known;              // all colliders in this box are among the pieces
 
     struct Near {
+        std::vector<std::pair<Box, const ColliderPlace*>> Colliders;  // with the boxes around them
         std::vector<Piece> Pieces;
         // The box around each piece, with the gap that the walker keeps. Most pieces are too far away, so these stand
         // close together.
@@ -132,31 +137,38 @@ void Walk::LookAround(const Box& p_box) {
     const btVector3 nearlyGap = btVector3(1, 1, 1) * (m_skin - 0.001f);
     m_near.Pieces.clear();
     m_near.Around.clear();
+    m_near.Colliders.clear();
     const auto note = [&](const Collider& p_collider) {
         if (p_collider.IsTrigger() || !m_settings.Obstacles.Contains(p_collider.Owner().Layer())) return;
         if (p_collider.Owner().IsBelow(m_walker)) return;
         const ColliderPlace& place = PhysicsWorld::State::PlaceOf(p_collider);
-        if (!place.Triangles) {
-            Box around;
-            place.Shape->getAabb(place.Pose, around.Low, around.High);
-            m_near.Pieces.push_back({&place, PillarOf(place, m_start)});
-            m_near.Around.push_back(Box{around.Low - m_start, around.High - m_start}.Grown(gap));
-            return;
-        }
-        m_near.Triangles.clear();
-        AddTriangles(place, center, halfSize, m_start, m_near.Triangles);
-        for (const Triangle& triangle : m_near.Triangles) {
-            const auto& [a, b, c] = triangle.Corners;
-            Box around{a, a};
-            for (const btVector3& corner : {b, c}) {
-                around.Low.setMin(corner);
-                around.High.setMax(corner);
-            }
-            m_near.Pieces.push_back({&place, {}, triangle});
-            m_near.Around.push_back(around.Grown(nearlyGap));
-        }
+        Box around;
+        place.Shape->getAabb(place.Pose, around.Low, around.High);
+        m_near.Colliders.emplace_back(around, &place);
     };
     NearColliders(note).FindIn(m_world, center, halfSize);
+    // When two things are equally near, the first one counts. Bullet's order depends on what was there before. With it,
+    // players would slide along a rock in another way on the server than on their client, which would correct them.
+    std::ranges::sort(m_near.Colliders, {}, [](const auto& p_near) { return p_near.first.Sides(); });
+    for (const auto& [around, place] : m_near.Colliders) {
+        if (!place->Triangles) {
+            m_near.Pieces.push_back({place, PillarOf(*place, m_start)});
+            m_near.Around.push_back(Box{around.Low - m_start, around.High - m_start}.Grown(gap));
+            continue;
+        }
+        m_near.Triangles.clear();
+        AddTriangles(*place, center, halfSize, m_start, m_near.Triangles);
+        for (const Triangle& triangle : m_near.Triangles) {
+            const auto& [a, b, c] = triangle.Corners;
+            Box corners{a, a};
+            for (const btVector3& corner : {b, c}) {
+                corners.Low.setMin(corner);
+                corners.High.setMax(corner);
+            }
+            m_near.Pieces.push_back({place, {}, triangle});
+            m_near.Around.push_back(corners.Grown(nearlyGap));
+        }
+    }
 }
 
 std::optional<Impact> Walk::CastAt(const Piece& p_piece, const Mover& p_mover, float p_length, float p_gap) const {

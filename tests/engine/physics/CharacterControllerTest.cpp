@@ -1,5 +1,7 @@
 #include "engine/physics/CharacterController.h"
 
+#include <ranges>
+
 #include "tests/engine/physics/BoxOfTriangles.h"
 #include "tests/engine/physics/TestPhysics.h"
 
@@ -114,6 +116,30 @@ TEST_F(Walking, GoesTheSameWayOverTrianglesAsOverBoxes) {
     for (BoxCollider* box : boxes) TurnIntoTriangles(*box);
     const std::vector<Vector3> overTriangles = stroll();
     for (size_t i = 0; i < overBoxes.size(); ++i) EXPECT_TRUE(AreNear(overTriangles[i], overBoxes[i], 0.03f)) << i * 10;
+}
+
+TEST_F(Walking, GoesTheSameWayOnAClientAndItsServer) {
+    // Both have the same things, but have loaded them in another order.
+    const auto strollAmong = [&](auto p_rocks) {
+        std::vector<Ref<Object>> objects;
+        for (const int rock : p_rocks) {
+            BoxCollider& box = Box("rock", {1.2f * (rock % 7), 0, 1.2f * (rock / 7)}, {1.4f, 1, 1.4f});
+            box.Owner().SetLocalRotation(Quaternion::FromEuler({11.f * rock, 37.f * rock, 23.f * rock}));
+            TurnIntoTriangles(box);
+            objects.emplace_back(box.Owner());
+        }
+        std::vector<Vector3> places;
+        for (int i = 0; i < 36; ++i) {
+            Player.SetWorldPosition({4, 2, 4});
+            Walk(Quaternion::FromEuler({0, i * 10.f, 0}) * FORWARD * 0.13f, 60);
+            places.push_back(At());
+        }
+        for (const Ref<Object>& object : objects) object->Destroy();
+        return places;
+    };
+    const auto rocks = std::views::iota(0, 49);
+    const std::vector<Vector3> onClient = strollAmong(rocks), onServer = strollAmong(std::views::reverse(rocks));
+    for (size_t i = 0; i < onClient.size(); ++i) EXPECT_TRUE(AreNear(onClient[i], onServer[i], 1e-5f)) << i * 10;
 }
 
 TEST_F(Walking, KeepsItsGapFromTrianglesToo) {
