@@ -274,6 +274,14 @@ TEST_F(VoiceChat, ComesBackAfterAnOutageWithGrowingPausesAndEndsWithItsSwitch) {
     EXPECT_EQ(ChannelsOf(1), 0u);
 }
 
+TEST_F(VoiceChat, ARefusedChannelDoesNotHoldUpTheNextOne) {
+    SetFaction(Match.Server(), TestPlayers::NameOf(0), "occult");
+    ASSERT_TRUE(Match.RunUntil([&] { return ChannelsOf(0) == 0; }));
+    SetFaction(Match.Server(), TestPlayers::NameOf(0), "fixers");
+    EXPECT_TRUE(Match.RunUntil([&] { return ChannelsOf(0) == 1; }, 20));
+    EXPECT_TRUE(Match.Log.Contains("_world: Refused"));
+}
+
 TEST_F(VoiceChat, NobodySpeaksWithTheLoginOfTheUserBefore) {
     NetworkEntity& client = *Match.Client(0).network.UniqueEntity<VoiceClient>();
     const auto before = client.Get<VoiceClient>().Client->GetLoginSession("before");

@@ -151,11 +151,12 @@ struct VoiceChannelDisconnector : AVoiceSystem {
 
 struct VoiceChannelConnector : AVoiceSystem {
     static constexpr auto Whom = AllOf<VoiceChatChannelInfo, VoiceChatEnabled>();
-    bool IsReady() const { return Login() && Login()->State() == ELoginState::LoggedIn && m_backoff.IsDue(); }
+    bool IsReady() const { return Login() && Login()->State() == ELoginState::LoggedIn; }
     void Update(GameEntity& p_channel) {
         const VoiceChatChannelInfo& info = p_channel.Get<VoiceChatChannelInfo>();
         if (Role().State<VoiceChannelOperations>().AreBusy || !info.ChannelName || ChannelNamed(*info.ChannelName))
             return;
+        if (!m_backoffs[*info.ChannelName].IsDue()) return;
         if (info.ChannelType != EChannelType::Positionnal && info.ChannelType != EChannelType::NonPositionnal) return;
         m_routine.Start(Connect(Network().Unique<VoiceSession>(), info));
     }
@@ -178,24 +179,26 @@ private:
             channel.Add<VoiceChannel>({name, session});
             channel.Set<VoiceChannelAudioConnected>(true);
             JDebug::Log("End connecting to " + name);
-            m_backoff = {};
+            m_backoffs.clear();
             co_return;
         }
         p_login.Session->DeleteChannelSession(name);
+        Backoff& backoff = m_backoffs[name];
         const std::string text = "Failed to connect to " + name + ": ";
         // A single refusal is no warning: a player who has just left the channel's place may be refused before the
         // client knows the reason.
         if (isLate())
             JDebug::LogError(text + "Timeout");
-        else if (m_backoff.HasFailed())
+        else if (backoff.HasFailed())
             JDebug::LogWarning(text + "Refused");
         else
             JDebug::Log(text + "Refused");
-        m_backoff.Fail();
+        backoff.Fail();
     }
 
     Engine::RunningRoutine m_routine;
-    Backoff m_backoff;
+    /// By channel: the server may refuse one that the player has just left, and the next one must not wait for that.
+    std::map<std::string, Backoff> m_backoffs;
 };
 
 /// The rights that the server signs last a minute, and count only near one place. So the client asks for new ones in
