@@ -354,8 +354,9 @@ private:
 struct PlayerInfoOverlayVisibilityUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<PlayerInfoOverlay, Displayable>();
     void Update(UIEntity& p_overlay) {
-        const bool isVisible =
-            p_overlay.Has<GameEntityRef>() && p_overlay.Has<Times::Timer>() && !p_overlay.Is<Times::TimerFinished>();
+        // The results of a match have their texts in the same place.
+        const bool isVisible = p_overlay.Has<GameEntityRef>() && p_overlay.Has<Times::Timer>() &&
+                               !p_overlay.Is<Times::TimerFinished>() && !UI().Is<Episodes::UI::EpisodeResultsOverlay>();
         SetDisplayed(p_overlay, isVisible);
         if (isVisible) return;
         p_overlay.TryRemove<GameEntityRef>();

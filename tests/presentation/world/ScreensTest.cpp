@@ -225,6 +225,9 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     EXPECT_FALSE(Shows("Invite"));
     EXPECT_FALSE(Shows("Leave team"));
 
+    CreateInput<Moderation::UI::OpenPlayerInfoOverlay>(Client, {"user0"});
+    RunTicks(5);
+    EXPECT_TRUE(Shows("Team up"));
     Game.OnServer(ME).Add<EpisodeGameOver>({false});
     Game.Await("the verdict", [] { return Shows("DEFEAT"); });
     EXPECT_FALSE(Client.uI.Is<Drovix::UI::CurrentMenu>());
@@ -232,6 +235,7 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     RunTicks(5);
     EXPECT_TRUE(Game.OnServer(ME).Has<EpisodeGameOver>());
     Await("Continue");
+    EXPECT_FALSE(Shows("Team up"));
     EXPECT_TRUE(Shows("DEFEAT"));
     EXPECT_FALSE(Shows("VICTORY!"));
     EXPECT_FALSE(Engine::Input::IsMouseCaptured());
