@@ -28,7 +28,6 @@ class ShopMenuView final : public ScreenView<> {
         OnClickOf("AddMoney", [this] { Send<Bank::Inputs::AddMoney>({10000}); });
         OnClickOf("DailyTab", [this] { Open(EShopTab::DailyOffers); });
         OnClickOf("BoostersTab", [this] { Open(EShopTab::BoosterPacks); });
-        m_outfitsTab->SetInteractable(false);
         m_tabSlider->OnValueChanged.Always(
             [this](float p_value) { Open(p_value <= 0.5f ? EShopTab::DailyOffers : EShopTab::BoosterPacks); });
     }
@@ -54,7 +53,6 @@ class ShopMenuView final : public ScreenView<> {
     Part<Engine::Object> m_addMoney{*this, "AddMoney"};
     Part<Engine::Object> m_daily{*this, "Daily"};
     Part<Engine::Object> m_boosters{*this, "Boosters"};
-    Part<Drovix::UI::DrovButtonBase> m_outfitsTab{*this, "OutfitsTab"};
 };
 
 /// Shows one item in large size. Only the button here buys it.
