@@ -29,6 +29,8 @@ struct AbilitiesOverlayUpdater : DrovSystem {
 
 /// Each object below "Slots" shows one ability, in the order of their ids.
 class AbilitiesOverlayView final : public ViewOf<GameEntity> {
+    /// When the player has lost the connection, the abilities come back as new entities, but with the same ids.
+    void Initialize() override { m_abilities.clear(); }
     void OnUpdate() override {
         if (!IsLinked()) return;
         m_present.clear();
