@@ -157,6 +157,7 @@ TEST_F(CinematicsTest, SkippingLeadsToTheNextAndAForcedStopDropsIt) {
     Online.Match().Wires.Drops = nullptr;
     WAIT(Online, Plays("ClosedHoursWaitCinematic"));
     EXPECT_TRUE(Watched()->Is<CinematicWithInfiniteDuration>());
+    EXPECT_FALSE(PartOfSequence("NameLabel")->IsActive()) << "it would float above somebody who sits";
 
     // A cinematic without an end fades out when it is ended.
     CreateCommand<CinematicEnd>(Online.Server(), {IdOf(*Watched())}, IdOf(*Player()));
