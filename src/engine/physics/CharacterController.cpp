@@ -192,7 +192,12 @@ std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_l
         // along it.
         if (!impact || impact->Normal.isZero()) continue;
         if (p_length > 0 && impact->IsOverlap && impact->Normal.dot(p_direction) > -0.01f) continue;
-        if (!nearest || impact->Distance < nearest->Distance) nearest = Obstacle{*impact, &piece};
+        // Often two are in the way at once, such as the ground and a wall. Server and client find them in different
+        // orders, but must choose the same one. So the one that faces the way most counts.
+        const auto rank = [&](const Impact& p_impact) {
+            return std::pair(p_impact.Distance, p_impact.Normal.dot(p_direction));
+        };
+        if (!nearest || rank(*impact) < rank(*nearest)) nearest = Obstacle{*impact, &piece};
     }
     if (nearest && nearest->Of->Pillar) nearest->Point += m_start;  // a pillar counts from there
     return nearest;
@@ -238,7 +243,9 @@ void Walk::Slide(btVector3 p_way) {
         m_mayClimb = m_mayClimb || !IsTooHigh(*obstacle);
         p_way -= Center - from;
         btVector3 normal = obstacle->Normal;
-        if (!IsWalkable(*obstacle)) normal = Flat(normal);  // too steep to climb: a wall
+        // What is too steep to climb is a wall. But a way that rises ends below a wall that leans over it.
+        const bool isAbove = normal.y() < 0 && p_way.y() > 0;
+        if (!isAbove && !IsWalkable(*obstacle)) normal = Flat(normal);
         if (normal.length2() < 1e-6f) return;
         normal.normalize();
         p_way -= normal * p_way.dot(normal);

@@ -91,6 +91,25 @@ TEST_F(Walking, ClimbsSlopesUpToTheLimit) {
     EXPECT_FALSE(Controller.IsGrounded()) << "slides down what is too steep";
 }
 
+TEST_F(Walking, GetsUpAHillBelowALeaningWallWhicheverIsOlder) {
+    const Vector3 hill{0, 0, 20}, wall{60, 0, 0};
+    std::vector<Vector3> ends;
+    for (const auto& [first, second] : {std::pair(hill, wall), {wall, hill}}) {
+        std::vector<Ref<Object>> plates;
+        for (const Vector3 turn : {first, second}) {
+            plates.push_back(Box("plate", {0, 0, 3}, {60, 1, 60}).Owner());
+            plates.back()->SetLocalRotation(Quaternion::FromEuler(turn));
+        }
+        Player.SetWorldPosition({1, 2, -3});
+        Walk({0, 0, 0.1f}, 60);
+        Walk({0.1f, 0, 0.02f}, 40);
+        ends.push_back(At());
+        for (const Ref<Object>& plate : plates) plate->Destroy();
+    }
+    EXPECT_GT(ends[0].X, 4);
+    EXPECT_TRUE(AreNear(ends[0], ends[1], 0.001f)) << "so that server and client agree";
+}
+
 void TurnIntoTriangles(BoxCollider& p_box) {
     p_box.Owner().Add<MeshCollider>(MeshColliderSettings{.Mesh = BoxOfTriangles(p_box.Get().Center, p_box.Get().Size)});
     p_box.SetEnabled(false);
