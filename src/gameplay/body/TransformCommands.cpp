@@ -1,6 +1,8 @@
 // Requests to move and turn entities, and the rotations that an entity may not have.
 #include "data/body/TransformCommands.h"
 
+#include <cmath>
+
 #include "core/components/Components.h"
 #include "core/math/Random.h"
 #include "core/systems/Scheduled.h"
@@ -78,8 +80,10 @@ struct ForceWorldRotation : DrovSystem {
 struct TeleportHandler : CommandHandler<Teleport, {.NeedCommandTarget = true, .AutoConvertInputToCommand = false}> {
     void Handle(const Teleport& p_teleport, const Command& p_command) override {
         GameEntity& target = p_command.Target();
-        TransformsUtil::SetTransform(target, p_teleport.Destination, p_teleport.Rotation);
-        if (target.Is<Players::Player>()) LookAhead(target);
+        const bool isPlayer = target.Is<Players::Player>();
+        TransformsUtil::SetTransform(target, p_teleport.Destination,
+                                     isPlayer ? AsClientIsTold(p_teleport.Rotation) : p_teleport.Rotation);
+        if (isPlayer) LookAhead(target);
         // There may be less room above the new place.
         if (target.Has<AvatarPose>() && target.Get<AvatarPose>().Current == EPose::Stand)
             target.Set<WantsToStand>(true);
@@ -91,6 +95,13 @@ struct TeleportHandler : CommandHandler<Teleport, {.NeedCommandTarget = true, .A
     }
 
 private:
+    /// Snapshots cut angles to tenths of a degree. From then on, client and server turn the player alike, so the
+    /// difference would stay, and each shot would miss the middle of the screen by as much.
+    static Quaternion AsClientIsTold(Quaternion p_rotation) {
+        constexpr float ROUNDING_ERROR = 0.005f;  // without it, a tenth may be cut to the one below
+        const Vector3 angles = p_rotation.EulerAngles();
+        return Quaternion::FromEuler({angles.X, std::round(angles.Y * 10) / 10 + ROUNDING_ERROR, angles.Z});
+    }
     /// Without this, a player who looked at the sky while knocked out would still do so after the respawn.
     void LookAhead(const GameEntity& p_player) {
         GameEntity* head = Game().Find<Indices::PlayerHead>(p_player.Get<Id>().Value);
