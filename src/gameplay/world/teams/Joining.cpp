@@ -44,6 +44,11 @@ bool WouldLeaveMatch(const GameEntity& p_player, const GameEntity& p_team) {
     return p_player.Is<Episodes::InExploration>() && !p_team.Is<Episodes::InExploration>();
 }
 
+/// True when the player can't go over to the team now, even if all agree.
+bool IsKeptFrom(const GameEntity& p_player, const GameEntity& p_team) {
+    return AreOpposed(p_player, p_team) || WouldLeaveMatch(p_player, p_team);
+}
+
 /// Players who have joined in this tick, and are not in the team's list yet.
 int32_t NewcomersOf(GameContext& p_game, const GameEntity& p_team) {
     const Set<TeamPlayerData>& listed = p_team.Get<TeamPlayers>().PlayersData;
@@ -80,7 +85,7 @@ protected:
     /// Things may have changed since somebody has accepted.
     bool CanJoin(const GameEntity& p_player, const GameEntity* p_team) const {
         return !p_player.Is<Moderation::Banned>() && IsOfPlayers(p_team) && !p_team->Is<Destroyed>() &&
-               !AreOpposed(p_player, *p_team) && !WouldLeaveMatch(p_player, *p_team) && !IsFull(*p_team);
+               !IsKeptFrom(p_player, *p_team) && !IsFull(*p_team);
     }
     bool IsFull(const GameEntity& p_team) const {
         return MembersOf(p_team) + NewcomersOf(this->Game(), p_team) >= Settings().PlayersPerTeam;
@@ -218,15 +223,15 @@ struct RefuseJoinTeamRequestHandler : ATeamHandler<RefuseJoinTeamRequest> {
     }
 };
 
-/// A request also ends when the asker's match begins, or when others have taken the last place. Otherwise the team
-/// could still accept it, and the asker would read that it was refused.
+/// A request also ends when the asker's match begins, when the asker changes sides, or when others have taken the last
+/// place. Otherwise the team could still accept it, and the asker would read that it was refused.
 struct PendingJoinTeamRequestTimerOut : DrovSystem {
     static constexpr auto Whom = AllOf<PendingJoinTeamRequest>().NoneOf<Destroyed>();
     void Update(GameEntity& p_request) {
         const auto& pending = p_request.Get<PendingJoinTeamRequest>();
         const GameEntity *player = Game().Find<Indices::Id>(pending.PlayerId),
                          *team = Game().Find<Indices::Id>(pending.TeamId);
-        const bool hasGone = player && team && WouldLeaveMatch(*player, *team);
+        const bool hasGone = player && team && IsKeptFrom(*player, *team);
         const bool isFull =
             IsOfPlayers(team) && MembersOf(*team) >= Config().Unique<TeamConfigComponent>().PlayersPerTeam;
         if (!hasGone && !isFull && !p_request.Is<Times::TimerFinished>()) return;
@@ -252,8 +257,8 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
         const bool isInvited = Game().Find<Indices::PlayerInvitation>(guest->Get<Id>().Value);
         if (isInvited) JDebug::LogWarning("Cant invite player in several teams at the same time");
         auto& pauses = Role().State<AskingPauses>();
-        if (hasTeam || isInvited || AreOpposed(*guest, *team) || !CanAnswer(*guest) || WouldLeaveMatch(*guest, *team) ||
-            !HasPlaceFor(*team) || pauses.Has(host, *guest, Now()))
+        if (hasTeam || isInvited || !CanAnswer(*guest) || IsKeptFrom(*guest, *team) || !HasPlaceFor(*team) ||
+            pauses.Has(host, *guest, Now()))
             // The server also invites by itself, to bring friends together again.
             return Tell(p_command.Source ? &host : nullptr, Settings().CantInviteNotificationTerm, guest);
 
@@ -277,14 +282,14 @@ private:
     }
 };
 
-/// The team may have ended, or the guest's match may have begun. The question would appear after the match's opening,
-/// and a "yes" would do nothing.
+/// The team may have ended, the guest's match may have begun, or the guest may have changed sides. The question would
+/// stay, or appear after the match's opening, and a "yes" would do nothing.
 struct LostInvitationRemover : DrovSystem {
     static constexpr auto Whom = AllOf<PlayerInvitation>();
     void Update(GameEntity& p_invitation) {
         const auto [teamId, guestId] = p_invitation.Get<PlayerInvitation>();
         const GameEntity *team = Game().Find<Indices::Id>(teamId), *guest = Game().Find<Indices::Id>(guestId);
-        if (!team || (guest && WouldLeaveMatch(*guest, *team))) p_invitation.Set<Destroyed>(true);
+        if (!team || (guest && IsKeptFrom(*guest, *team))) p_invitation.Set<Destroyed>(true);
     }
 };
 

@@ -228,6 +228,13 @@ TEST_F(Teaming, AGuestFollowsFriendsIntoTheirMatchAndNobodyLeavesItsTeamInOne) {
 
 TEST_F(Teaming, ATeamHasOneFaction) {
     Join(1, 0);
+    Invite(0, 2);
+    ASSERT_NE(Ask(3, 0), 0u);
+    for (const char* turncoat : {"user2", "user3"}) SetFaction(Players.Match.Server(), turncoat, "occult");
+    Players.Match.RunTicks(10);
+    EXPECT_EQ(Count<PlayerInvitation>(), 0u) << "a yes would do nothing";
+    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
+
     SetFaction(Players.Match.Server(), "user1", "occult");
     Players.Match.RunTicks(10);
     EXPECT_EQ(SizeOfTeam(0), 1u);
@@ -236,6 +243,14 @@ TEST_F(Teaming, ATeamHasOneFaction) {
     Invite(0, 1);
     EXPECT_EQ(Count<PlayerInvitation>(), 0u);
     EXPECT_EQ(Ask(1, 0), 0u);
+}
+
+TEST_F(Teaming, FriendsHearOfAMemberWhoHasBeenAwayForTooLong) {
+    for (const int guest : {1, 2}) Join(guest, 0);
+    Players.Match.Disconnect(1);
+    ASSERT_TRUE(Players.Match.RunUntil([&] { return SizeOfTeam(0) == 2; }, 4000));
+    Players.Match.RunTicks(10);
+    for (const int member : {0, 2}) EXPECT_TRUE(WasTold(member, "user1 left the team")) << member;
 }
 
 TEST_F(Teaming, ABannedMemberLeavesAndDoesNotComeBackAfterTheMatch) {
