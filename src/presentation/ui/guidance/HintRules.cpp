@@ -14,6 +14,7 @@
 #include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "gameplay/avatars/CustoUtil.h"
+#include "gameplay/world/episodes/OpeningHours.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "net/inputs/InputService.h"
 #include "presentation/ui/guidance/Hints.h"
@@ -47,7 +48,8 @@ struct TapOnPlayHintSetter final : AHintSetter {
     bool ShouldShowHint(const GameEntity& p_player) const override {
         // The team is in the line as soon as a friend has pressed "Play"; its players follow when the services answer.
         const GameEntity* team = Teams::TeamOf(Game(), p_player);
-        return IsIdleInHub(p_player, UI()) && team && !team->Has<Episodes::InWaitingLine>();
+        return IsIdleInHub(p_player, UI()) && team && !team->Has<Episodes::InWaitingLine>() &&
+               !TimedSessions::IsClosed(Game());
     }
 };
 

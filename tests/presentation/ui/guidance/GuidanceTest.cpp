@@ -156,6 +156,18 @@ TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {
     Episode.Await("its end", [&] { return !Has(TapOnPlay); });
 }
 
+TEST_F(GuidanceTest, NobodyIsSentIntoAMatchWhileTheWorldIsClosed) {
+    using namespace TimedSessions;
+    Await(TapOnPlay);
+    GameContext& game = Episode.Server().game;
+    game.DestroyUnique<TimedSessionRange>();
+    game.ReplaceUnique<TimedSession>({ETimedSessionState::Closed, {}});
+    Episode.Await("its end", [&] { return !Has(TapOnPlay); });
+    EXPECT_FALSE(HintsUtil::IsAlreadySeen(TapOnPlay));
+    game.ReplaceUnique<TimedSession>({ETimedSessionState::Open, {}});
+    Await(TapOnPlay);
+}
+
 TEST_F(GuidanceTest, TheHintAboutANewLevelGoesWithItsButton) {
     for (const EHintType other : {TapOnPlay, Experience}) HintsUtil::CheckHint(other);
     Episode.Start();
