@@ -51,8 +51,9 @@ class TimedSessionOverlayView final
     }
 
     void OnUpdate() override {
-        // A match may go on after the world has closed. Its results have their buttons in the same place.
-        m_info->Display(IsLinked() && !Role().uI.Is<CurrentMenu>() &&
+        // A match may go on after the world has closed. It has the chosen cards in the same place, and then the buttons
+        // of the results.
+        m_info->Display(IsLinked() && !Role().uI.Is<CurrentMenu>() && !OfLocalPlayer<Episodes::InExploration>() &&
                         !Role().uI.Is<Episodes::UI::EpisodeResultsOverlay>());
         if (!IsLinked()) return;
         const auto* timer = Entity().TryGet<Times::Timer>();

@@ -323,6 +323,11 @@ TEST_F(Screens, AClosedWorldCountsDownInPlaceOfPlay) {
         Engine::RunFrame(0);
         EXPECT_TRUE(Shows(text)) << text;
     }
+    GameEntity& player = *LocalPlayerOf(Client.game);
+    player.Set<Episodes::InExploration>(true);
+    Engine::RunFrame(0);
+    EXPECT_FALSE(Shows("Matches open soon")) << "the match goes on, and has the chosen cards there";
+    player.Set<Episodes::InExploration>(false);
     Client.uI.Set<Episodes::UI::EpisodeResultsOverlay>(true);
     Engine::RunFrame(0);
     EXPECT_FALSE(Shows("Matches open soon")) << "it would lie below the button of the results";
