@@ -145,6 +145,7 @@ class VersionCheckStep final : public VideoOnboardingStep {
         }
         VersionOptions::SetVersion(world.Result().MinVersion, world.Result().CurrentVersion);
         if (AppVersion(Device::AppVersion()) >= AppVersion(world.Result().MinVersion)) co_return NextStep();
+        m_waiting->SetActive(false);
         m_tooOld->Show();
         co_await PlayVideo();
     }
@@ -152,6 +153,7 @@ class VersionCheckStep final : public VideoOnboardingStep {
     Part<Engine::CanvasGroup> m_unreachable{*this, "Unreachable"};
     Part<Engine::Label> m_reason{*this, "Reason"};
     Part<Engine::CanvasGroup> m_tooOld{*this, "TooOld"};
+    Part<Engine::Object> m_waiting{*this, "Waiting"};
 };
 
 struct TermsSettings : FadingStepSettings {
