@@ -244,6 +244,20 @@ TEST_F(ArmedPlayer, StopsFiringAlthoughTheInputThatSaysSoWasLost) {
     EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>());
 }
 
+TEST_F(ArmedPlayer, StopsFiringAlthoughAMenuHidesTheButton) {
+    Feed::Press(EKey::MouseLeft);
+    RunTicks(10);
+    UIEntity& menu = Client.uI.CreateEntity();
+    menu.Set<Holdables::UI::HideHoldableOverlay>(true);
+    menu.Add<Drovix::UI::Displayable>({true});
+    RunTicks(30);
+    EXPECT_FALSE(Engine::FindTouchable("Focus"));
+    EXPECT_FALSE(Shows("24"));
+    Feed::Release(EKey::MouseLeft);
+    Settle();
+    EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>());
+}
+
 TEST_F(ArmedPlayer, StopsBlockingAlthoughTheInputThatSaysSoWasLost) {
     Equip("Bat");
     WeaponOf(0).Replace<Blocking>({true});  // the server doesn't know that the button was released

@@ -25,10 +25,12 @@ struct HoldableOverlayDisplayer : DrovSystem {
 
     void Update(UIEntity& p_overlay) {
         const GameEntity* item = CombatViews::LocalItem(Game());
-        bool shows = item && item->Has<Holdable>();
+        const bool holds = item && item->Has<Holdable>();
+        bool shows = holds;
         for (const UIEntity& hider : m_hiders) shows = shows && !Drovix::UI::IsDisplayed(&hider);
         Drovix::UI::SetDisplayed(p_overlay, shows);
-        if (shows)
+        // A hidden overlay must still hear that the trigger is released, or the weapon would go on firing.
+        if (holds)
             p_overlay.ReplaceIfDifferent<GameEntityRef>({item->Get<Id>().Value});
         else
             p_overlay.TryRemove<GameEntityRef>();

@@ -9,6 +9,7 @@
 #include "data/combat/CombatUI.h"
 #include "data/ui/Elements.h"
 #include "presentation/combat/CombatViews.h"
+#include "presentation/ui/elements/Displayables.h"
 
 namespace Drovix::Combat::Weapon {
 
@@ -16,6 +17,7 @@ using Cameras::CustomFoV;
 using Cameras::FoVModifier;
 using Combat::UI::WeaponOverlay;
 using Drovix::UI::GameEntityRef;
+using Holdables::UI::HoldableOverlay;
 using Networking::Snapshots::Authority;
 
 struct WeaponOverlayDisplayer : DrovSystem {
@@ -28,6 +30,8 @@ struct WeaponOverlayDisplayer : DrovSystem {
         const GameEntity* weapon = m_held.empty() || isWatching ? nullptr : &*m_held.begin();
         UIEntity* overlay = UI().UniqueEntity<WeaponOverlay>();
         if (overlay && !(weapon && Shows(*overlay, *weapon))) overlay->Set<Destroyed>(true);
+        // What hides the button to fire hides the number of shots, too.
+        if (overlay) Drovix::UI::SetDisplayed(*overlay, Drovix::UI::IsDisplayed(UI().UniqueEntity<HoldableOverlay>()));
         if (overlay || !weapon) return;
         overlay = &AddEntityTemplateInstance(UI().CreateEntity(), weapon->Get<WeaponCustomOverlay>().Overlay);
         overlay->Set<WeaponOverlay>(true);
