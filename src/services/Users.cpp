@@ -8,6 +8,7 @@
 #include "services/Accounts.h"
 #include "services/Matchmaking.h"
 #include "services/Methods.h"
+#include "services/Moderation.h"
 #include "services/Worlds.h"
 #include "user.v1.pb.h"
 
@@ -113,6 +114,7 @@ void DeleteAccount(Store& p_store, const std::string& p_email) {
     user.set_user_id(UserWithEmail(call, p_email));
     RequireNoServer(call, user.user_id(), "deleted");
     Delete(call, user);
+    AnnounceSoon(call, user.user_id(), RECORD);  // no game server listens to the process of a command
     call.Commit();
 }
 

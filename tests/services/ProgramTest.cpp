@@ -151,6 +151,9 @@ TEST_F(Program, MakesPlayersAndModeratorsWhileItServesAndSharesItsPortWithNobody
     EXPECT_EQ(ann.Ask("world.v1.Routing/GetServer", {{"world_instance", "1"}}),
               Json({{"ip", "game.example.org"}, {"port", 7}, {"is_elsewhere", false}}));
 
+    EXPECT_EQ(Start({"delete", Read("Ann").Email}).End(), 0);
+    EXPECT_EQ(whitelist->Next().value()["removed_user_ids"], Json::array({ann.Id})) << "her server lets her go";
+
     EXPECT_EQ(Start({"grant", "nobody@example.org", "Mod"}).End(), 1);
     EXPECT_EQ(Start({"--lisen=x"}).End(), 2);
     for (const char* wrong : {"--listen=127.0.0.1", "--listen=127.0.0.1:99999", "--listen=127.0.0.1:http"})
