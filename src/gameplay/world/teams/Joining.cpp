@@ -46,7 +46,7 @@ bool WouldLeaveMatch(const GameEntity& p_player, const GameEntity& p_team) {
 
 /// True when the player can't go over to the team now, even if all agree.
 bool IsKeptFrom(const GameEntity& p_player, const GameEntity& p_team) {
-    return AreOpposed(p_player, p_team) || WouldLeaveMatch(p_player, p_team);
+    return p_player.Is<Moderation::Banned>() || AreOpposed(p_player, p_team) || WouldLeaveMatch(p_player, p_team);
 }
 
 /// Players who have joined in this tick, and are not in the team's list yet.
@@ -84,8 +84,7 @@ protected:
 
     /// Things may have changed since somebody has accepted.
     bool CanJoin(const GameEntity& p_player, const GameEntity* p_team) const {
-        return !p_player.Is<Moderation::Banned>() && IsOfPlayers(p_team) && !p_team->Is<Destroyed>() &&
-               !IsKeptFrom(p_player, *p_team) && !IsFull(*p_team);
+        return IsOfPlayers(p_team) && !p_team->Is<Destroyed>() && !IsKeptFrom(p_player, *p_team) && !IsFull(*p_team);
     }
     bool IsFull(const GameEntity& p_team) const {
         return MembersOf(p_team) + NewcomersOf(this->Game(), p_team) >= Settings().PlayersPerTeam;
@@ -223,8 +222,8 @@ struct RefuseJoinTeamRequestHandler : ATeamHandler<RefuseJoinTeamRequest> {
     }
 };
 
-/// A request also ends when the asker's match begins, when the asker changes sides, or when others have taken the last
-/// place. Otherwise the team could still accept it, and the asker would read that it was refused.
+/// A request also ends when the asker's match begins, when the asker changes sides or is banned, or when others have
+/// taken the last place. Otherwise the team could still accept it, and the asker would read that it was refused.
 struct PendingJoinTeamRequestTimerOut : DrovSystem {
     static constexpr auto Whom = AllOf<PendingJoinTeamRequest>().NoneOf<Destroyed>();
     void Update(GameEntity& p_request) {
@@ -270,8 +269,7 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
 
 private:
     static bool CanAnswer(const GameEntity& p_guest) {
-        return !p_guest.Has<Players::PlayerDisconnected>() && !p_guest.Is<AI::PlayerBot>() &&
-               !p_guest.Is<Moderation::Banned>();
+        return !p_guest.Has<Players::PlayerDisconnected>() && !p_guest.Is<AI::PlayerBot>();
     }
     /// A team can't invite more players than it has room for.
     bool HasPlaceFor(const GameEntity& p_team) const {

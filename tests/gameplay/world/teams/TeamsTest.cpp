@@ -269,7 +269,9 @@ TEST_F(Teaming, ABannedMemberLeavesAndDoesNotComeBackAfterTheMatch) {
 
 TEST_F(Teaming, ABannedPlayerTakesNoPlaceInATeam) {
     const uint32_t request = Ask(1, 0);
+    EXPECT_NE(request, 0u);
     Ban(1);
+    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u) << "nobody needs to be asked any more";
     Send<AcceptJoinTeamRequest>(0, {request});
     EXPECT_EQ(SizeOfTeam(0), 1u);
     Invite(0, 1);
