@@ -46,24 +46,31 @@ struct PoIOverlayVisibilityUpdater : DrovSystem {
     }
 };
 
-/// The map tells the name of a place only to those who have been there.
-struct VisitedPlaceTagger : DrovSystem {
-    static constexpr auto Whom = AllOf<LocalPlayer, InPoIRange>();
-
-    void Update(GameEntity& p_player) {
-        const GameEntity* place = Game().Find<Indices::Id>(p_player.Get<InPoIRange>().PoIId);
-        const auto* id = place ? place->TryGet<GD::GdId>() : nullptr;
-        if (GameEntity* onMap = id ? Game().Find<Indices::PoiWorldPoint>(View(id->Value)) : nullptr)
-            onMap->Set<Tracking::IdentifiedByLocalTeam>(true);
-    }
+/// The places where the player has been in this match. They are kept here, because after a lost connection all entities
+/// come anew.
+struct VisitedPlaces {
+    std::set<Text> Ids;
 };
 
-/// Each match begins with a map on which nobody has been anywhere.
-struct VisitedPlacesForgetter : AComponentRemover<GameEntity, Tracking::IdentifiedByLocalTeam> {
-    static constexpr auto Whom = AllOf<PoiWorldPoint, Tracking::IdentifiedByLocalTeam>();
+/// The map tells the name of a place only to those who have been there.
+struct VisitedPlaceTagger : DrovSystem {
+    static constexpr auto Whom = AllOf<PoiWorldPoint>();
+
     bool IsReady() {
         const GameEntity* player = LocalPlayerOf(Game());
-        return player && !player->Is<Episodes::InExploration>();
+        if (!player) return false;
+        std::set<Text>& visited = Role().State<VisitedPlaces>().Ids;
+        const auto* range = player->TryGet<InPoIRange>();
+        const GameEntity* place = range ? Game().Find<Indices::Id>(range->PoIId) : nullptr;
+        if (!player->Is<Episodes::InExploration>())
+            visited.clear();
+        else if (place && place->Has<GD::GdId>())
+            visited.insert(place->Get<GD::GdId>().Value);
+        return true;
+    }
+    void Update(GameEntity& p_onMap) {
+        p_onMap.Set<Tracking::IdentifiedByLocalTeam>(
+            Role().State<VisitedPlaces>().Ids.contains(p_onMap.Get<PoiWorldPoint>().PoIGdId));
     }
 };
 
@@ -134,6 +141,5 @@ class PoILootContainerView final : public GameView<Pins::PinOwnerSettings> {
 SCHEDULED(PointOfInterest::UI::PoIOverlaySpawner)
 SCHEDULED(PointOfInterest::UI::PoIOverlayVisibilityUpdater)
 SCHEDULED(PointOfInterest::UI::VisitedPlaceTagger)
-SCHEDULED(PointOfInterest::UI::VisitedPlacesForgetter)
 LISTED(PointOfInterest::UI::PoIOverlayView)
 LISTED(PointOfInterest::UI::PoILootContainerView)

@@ -83,6 +83,19 @@ TEST_F(Places, AreFilledForOneMatchAndKnowWhoIsInThem) {
     EXPECT_EQ(Match.Errors(), "");
 }
 
+TEST_F(Places, KeepTheirNamesOnTheMapAfterALostConnection) {
+    GameEntity& place = AddPlace(1, {0, 30, 0});
+    GameEntity& onMap = Game().CreateEntity();
+    onMap.Add<PointOfInterest::UI::PoiWorldPoint>({place.Get<GD::GdId>().Value});
+    Settle();
+    Place(0, {50, 0, 0});
+    Match.Disconnect();
+    Match.RunTicks(10);
+    LogIn(0);
+    Match.RunTicks(40);
+    EXPECT_TRUE(Match.Client().game.Find<Indices::Id>(IdOf(onMap))->Is<IdentifiedByLocalTeam>());
+}
+
 TEST_F(Places, TooFewSpotsStayEmpty) {
     UseQualities({{.RobotAmount = {4, 4}, .RobotLevelSpawnChance = {100}}});
     const GameEntity& place = AddPlace(1);
