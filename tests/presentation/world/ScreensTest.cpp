@@ -6,6 +6,7 @@
 #include "data/meta/CardsUI.h"
 #include "data/meta/Progression.h"
 #include "data/replication/Snapshots.h"
+#include "data/telemetry/Reports.h"
 #include "data/ui/Menus.h"
 #include "data/world/Moderation.h"
 #include "gameplay/common/NotificationsUtil.h"
@@ -251,6 +252,18 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     EXPECT_FALSE(Shows("Level reached"));
     Tap("Back to the village");
     Await("Profile");
+}
+
+TEST_F(Screens, AReportThatThePlayerWritesWaitsForTheEndOfTheResults) {
+    const auto isThere = [] { return Shows("Report a problem"); };
+    Game.Start();
+    CreateCommand<Reporting::Inputs::OpenUserReportMenu>(Client);
+    Game.Await("the report", isThere);
+    Game.OnServer(ME).Add<EpisodeGameOver>({false});
+    Await("Continue");
+    EXPECT_FALSE(isThere());
+    Game.OnServer(ME).Remove<EpisodeGameOver>();
+    Game.Await("the report again", isThere);
 }
 
 TEST_F(Screens, ARewardThatComesAfterItsMenuIsGoneCanBeClicked) {

@@ -4,7 +4,9 @@
 #include "core/components/Components.h"
 #include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
 #include "data/ui/Menus.h"
+#include "data/world/Episodes.h"
 #include "data/world/Users.h"
 #include "net/commands/CommandHandler.h"
 #include "presentation/ui/elements/Displayables.h"
@@ -47,10 +49,15 @@ struct HideOrDestroyPreviousMenu : DrovSystem {
     }
 };
 
+/// The end of a match closes all menus but a report that the player writes. That one is hidden until the results are
+/// closed, because it would lie below them.
 struct ShowCurrentMenu : DrovSystem {
     static constexpr auto Whom = AllOf<CurrentMenu>();
     void Update(UIEntity& p_menu) {
-        if (CanBeSeen(&p_menu)) SetDisplayed(p_menu, true);
+        const GameEntity* player = LocalPlayerOf(Game());
+        const bool hasResults =
+            player && (player->Has<Episodes::EpisodeGameOver>() || player->Has<Episodes::EpisodeResults>());
+        if (CanBeSeen(&p_menu)) SetDisplayed(p_menu, !hasResults);
     }
 };
 
