@@ -169,6 +169,10 @@ void AuthService::LeaveAccount() {
 void AuthService::LogOut() {
     m_hasLeft = true;
     ++m_timesLeft;
+    // Somebody else may have signed in here since then, in another window, and has not logged out.
+    const auto* own = UserDBUtil::Local(m_role.dB);
+    const std::string last = KeyChain::GetString(UserIdKey());
+    if (own && !last.empty() && last != own->Id) return;
     AuthUtil::ClearCredentials();
     KeyChain::SetString(HAS_LOGGED_OUT, "true");
 }
@@ -198,9 +202,13 @@ Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_sig
     if (FailsWith(p_operation, p_signin)) co_return;
     const SignInResult& result = p_signin.Result();
     BeginAnewForOther(m_role, result.UserId);
-    KeyChain::SetString(QuickTokenKey(), result.QuickSigninToken);
-    KeyChain::SetString(KNOWS_WORLDS, "true");
-    KeyChain::SetString(UserIdKey(), result.UserId);
+    // After a sleep, the same sign-in is only renewed. Another window may have stored another account since then, or
+    // have logged out.
+    if (m_quickToken != result.QuickSigninToken) {
+        KeyChain::SetString(QuickTokenKey(), result.QuickSigninToken);
+        KeyChain::SetString(KNOWS_WORLDS, "true");
+        KeyChain::SetString(UserIdKey(), result.UserId);
+    }
     m_quickToken = result.QuickSigninToken;
     m_hasLeft = false;
     if (const auto* before = UserDBUtil::Local(m_role.dB); before && before->Id != result.UserId)

@@ -111,8 +111,10 @@ TEST(AuthService, StaysWithTheAccountThatSignedInLastAfterASleep) {
     online.Ended(auth.SignInWithPassword(bobsEmail, bobsPassword));
     KeyChain::SetString("Auth.QuickSignInToken", annsToken);  // as another window on the same device does
     for (int sleeps = 0; sleeps < 2; ++sleeps) EXPECT_EQ(signIn().Result().UserId, online.IdOf("Bob"));
+    EXPECT_EQ(KeyChain::GetString("Auth.QuickSignInToken"), annsToken) << "the next start is hers";
     AuthUtil::ClearCredentials();  // the other window has logged out
     EXPECT_EQ(signIn().Result().UserId, online.IdOf("Bob"));
+    EXPECT_FALSE(KeyChain::KeyExist("Auth.QuickSignInToken")) << "the next start would sign in by itself";
 
     const std::string ann = online.Ended(auth.SignInWithPassword(annsEmail, annsPassword)).Result().UserId;
     online.Ended(Call(client.dBIO, Api::Users::Delete, {ann}));
@@ -127,6 +129,16 @@ TEST(AuthService, ASignInThatIsUnderWayEndsWhenThePlayerLogsOut) {
     auth.LogOut();
     EXPECT_EQ(ErrorOf(online.Ended(signIn)), EAuthError::NoCachedCredentials);
     EXPECT_FALSE(KeyChain::KeyExist("Auth.QuickSignInToken")) << "the next start would sign in by itself";
+}
+
+TEST(AuthService, LogsNobodyElseOutWhoHasSignedInOnTheSameDevice) {
+    TestOnline online;
+    AuthService& auth = online.AddPlayer("Ann").State<AuthService>();
+    for (const char* last : {"Bob", "Ann"}) {
+        KeyChain::SetString("Auth.UserId", online.IdOf(last));
+        auth.LogOut();
+        EXPECT_EQ(KeyChain::KeyExist("Auth.QuickSignInToken"), last == std::string("Bob")) << last;
+    }
 }
 
 TEST(AuthService, NothingOfOneUserIsLeftForTheNext) {
