@@ -6,6 +6,7 @@
 
 #include "core/assets/Catalogues.h"
 #include "core/base/JDebug.h"
+#include "core/components/AssetComponents.h"
 #include "core/life/Destruction.h"
 #include "core/math/Numbers.h"
 #include "core/systems/Scheduled.h"
@@ -193,6 +194,9 @@ struct AbandonedModifiersDestroyer : DrovSystem {
 
 /// Applies the modifiers of a component again when one was added or removed.
 struct ModifiersApplier : DrovSystem {
+    static constexpr auto Whom = AllOf<Id, Templates::EntityTemplateInstanceSetup>();
+    static constexpr ETrigger When = ETrigger::Added;
+
     void Initialize() {
         for (const Stat& stat : AllStats()) {
             const MatcherOf<In::Modifiers> whom(
@@ -207,6 +211,14 @@ struct ModifiersApplier : DrovSystem {
             TakeTargets(m_changed[i]);
             for (const uint32_t id : m_targets) Reapply(Game().Find<Indices::Id>(id), AllStats()[i]);
         }
+    }
+
+    /// After a lost connection, a client makes its entities anew, but their modifiers have stayed. The components that
+    /// are sent arrive modified; the others come from the template.
+    void Update(GameEntity& p_target) {
+        if (Modifiers().Find<Indices::ModifierTargetId>(p_target.Get<Id>().Value).empty()) return;
+        for (const Stat& stat : AllStats())
+            if (!AllTypes().Of("Game").IsPublicSync(stat.Component)) Reapply(&p_target, stat);
     }
 
 private:

@@ -1,3 +1,4 @@
+#include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
 #include "data/combat/ModifierBackups.h"
 #include "data/meta/CardEffects.h"
@@ -113,6 +114,30 @@ TEST_F(ModifiersTest, AHitPartFindsItsMultiplier) {
     Begin(WeaponDamagePartModifier{static_cast<EHitPart>(9), 25});
     EXPECT_FLOAT_EQ(Target.Get<WeaponDamage>().CriticalMultiplier, 2.5f);
     EXPECT_FLOAT_EQ(Target.Get<WeaponDamage>().FrontshotMultiplier, 1.25f);
+}
+
+TEST_F(ModifiersTest, AnEntityMadeAnewIsModifiedToo) {
+    GameContext& game = Match.Server().game;
+    const auto make = [&]() -> GameEntity& {
+        GameEntity& player = game.CreateEntity();
+        player.Replace<Id>({5000});
+        player.Add<HealthRegeneration>({10, {}});
+        player.Set<Drovix::Templates::EntityTemplateInstanceSetup>(true);
+        return player;
+    };
+    GameEntity& player = make();
+    ModifiersEntity& modifier = Match.Server().modifiers.CreateEntity();
+    modifier.Add<Modifier>({EModifierOrigin::Cards, 5000, Target.Get<Id>().Value});
+    modifier.Add<HealthRegenerationSpeedModifier>({50});
+    Match.RunTicks();
+    EXPECT_EQ(player.Get<HealthRegeneration>().HealthPerSecond, 15);
+
+    game.Destroy(player);
+    GameEntity& anew = make();
+    Match.RunTicks();
+    EXPECT_EQ(anew.Get<HealthRegeneration>().HealthPerSecond, 15);
+    End(modifier);
+    EXPECT_EQ(anew.Get<HealthRegeneration>().HealthPerSecond, 10);
 }
 
 TEST_F(ModifiersTest, EveryEffectHasOneStat) {
