@@ -204,7 +204,9 @@ struct LeaveSessionHandler : CommandHandler<LeaveSession> {
     void Handle(const LeaveSession& p_leave, const Command&) override {
         const std::string user(View(p_leave.UserId));
         if (m_leaving.contains(user)) return;
-        if (const GameEntity* player = Game().Find<Indices::PlayerByUser>(user))
+        // When the world closes before the match has begun, friends stay a team.
+        const GameEntity* player = Game().Find<Indices::PlayerByUser>(user);
+        if (player && EpisodeUtil::PhaseOf(Game()) != EPhase::None)
             CreateCommand<Teams::Inputs::LeaveTeam>(Role(), {}, player->Get<Id>().Value);
         if (!CLIOptions::MatchmakingDisabled()) return m_routines.Start(Remove(user));
         if (GameEntity* list = Game().UniqueEntity<EpisodeUserList>())

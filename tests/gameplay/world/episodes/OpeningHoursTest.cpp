@@ -73,18 +73,22 @@ TEST_F(LocalHours, ThatCannotBeReadAreNamedAndOpenNothing) {
 TEST_F(LocalHours, AClosingWorldEmptiesTheLineAndStartsNoMatch) {
     const Replaced options(CLIOptions::Current, With("09:00-12:00"));
     SetClock({11, 59}, 59);
-    TestPlayers players;
+    TestPlayers players(2);
+    const uint32_t team = players.OnServer().Get<Teams::TeamRef>().TeamId;
+    CreateCommand<Teams::Inputs::JoinTeam>(players.Match.Server(), {team}, IdOf(players.OnServer(1)));
     CreateInput<Episodes::Spawning::Inputs::ToggleWantToPlay>(players.Match.Client());
     ASSERT_TRUE(players.Match.RunUntil([&] { return players.OnClient().Has<Episodes::InWaitingLine>(); }));
     SetClock({12, 0});
     ASSERT_TRUE(players.Match.RunUntil([&] { return !players.OnClient().Has<Episodes::InWaitingLine>(); }));
     EXPECT_TRUE(IsClosed(players.Match.Client().game));
     GameContext& game = players.Match.Server().game;
-    Episodes::Matchmaking::SetSessionUsers(game, {"user0"});
+    Episodes::Matchmaking::SetSessionUsers(game, {"user0", "user1"});
     CreateCommand<Episodes::Inputs::StartGameSession>(players.Match.Server());
     players.Match.RunTicks(3);
     EXPECT_FALSE(players.Match.Log.Contains("Game Session Started"));
     EXPECT_TRUE(Episodes::Matchmaking::UsersIn<Episodes::EpisodeUserList>(game).empty()) << "kept until it opens";
+    players.Match.RunTicks(10);
+    EXPECT_EQ(players.OnServer().Get<Teams::TeamRef>().TeamId, players.OnServer(1).Get<Teams::TeamRef>().TeamId);
 }
 
 TEST(BackendHours, AreAskedForAtTheMomentOfAChangeUntilTheServicesAnswer) {
