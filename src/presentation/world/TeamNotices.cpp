@@ -72,10 +72,15 @@ struct PlayerInvitationNotificationCreator : ANoticeSystem {
     void Update(GameEntity& p_invitation) {
         const auto [teamId, invited] = p_invitation.Get<PlayerInvitation>();
         const GameEntity* team = Game().Find<Indices::Id>(teamId);
-        if (invited != PlayerId() || UI().Is<PlayerInvitationNotification>() || !team || !team->Has<TeamPlayers>())
-            return;
+        if (invited != PlayerId() || !team || !team->Has<TeamPlayers>()) return;
         // The notice may end some ticks before the client hears that the invitation has ended.
         if (p_invitation.Is<Times::TimerFinished>()) return;
+        if (UIEntity* shown = UI().UniqueEntity<PlayerInvitationNotification>()) {
+            // Another team may have asked right after the guest's "no". The guest would read the name of the first one.
+            if (m_asked != p_invitation.Get<Id>().Value) shown->Set<Destroyed>(true);
+            return;
+        }
+        m_asked = p_invitation.Get<Id>().Value;
 
         UIEntity& notice = CreateNotification(UI(), TextAbout(Settings().PlayerInvitationNotificationTerm, "TEAM_NAME",
                                                               NamesOf(team->Get<TeamPlayers>())));
@@ -83,6 +88,9 @@ struct PlayerInvitationNotificationCreator : ANoticeSystem {
         notice.Add<Drovix::UI::Notifications::NotificationDuration>({Settings().PlayerInvitationDuration});
         notice.Set<PlayerInvitationNotification>(true);
     }
+
+private:
+    uint32_t m_asked = 0;  ///< the invitation that is shown
 };
 
 struct PlayerInvitationNotificationDestroyer : ANoticeSystem {

@@ -152,6 +152,18 @@ TEST_F(Teaming, WhatNobodyAnswersEndsByItself) {
     EXPECT_EQ(SizeOfTeam(3), 1u);
 }
 
+TEST_F(Teaming, AGuestReadsWhichTeamAsksAlsoRightAfterAnotherOne) {
+    const uint32_t guest = IdOf(Players.OnServer(4));
+    Invite(0, 4);
+    for (const int host : {1, 2, 3}) {  // each comes at another tick between two snapshots
+        CreateCommand<RefusePlayerInvitation>(Players.Match.Server(), {}, guest);
+        Players.Match.RunTicks(1);
+        CreateCommand<InvitePlayer>(Players.Match.Server(), {TestPlayers::NameOf(4)}, IdOf(Players.OnServer(host)));
+        Players.Match.RunTicks(15);
+        EXPECT_TRUE(WasTold(4, "Join the team of " + TestPlayers::NameOf(host) + "?"));
+    }
+}
+
 TEST_F(Teaming, JoinsOfOneTickDoNotOverfillATeam) {
     const uint32_t request = Ask(4, 0);
     for (int guest = 1; guest < 4; ++guest) Invite(0, guest);
