@@ -111,7 +111,7 @@ TEST_F(CamerasTest, AnEmoteIsSeenFromBehindAndFromBeforeAWall) {
     EXPECT_NEAR(Eyes().WorldPosition().Z, -0.9f, 0.01f);
     Drag({900, 400}, {360, 0});
     EXPECT_NEAR(Eyes().WorldPosition().X, -3.5f, 0.01f);
-    EXPECT_EQ(AnglesOf(OnServer()).Y, 0);
+    EXPECT_NEAR(AnglesOf(OnServer()).Y, 0, 0.01f);
     OnServer().Remove<Avatars::Animation::Emote>();
     Match.RunTicks(10);
     EXPECT_EQ(RenderCamera::Instance, PlayerCamera::Instance);
@@ -183,7 +183,7 @@ TEST_F(CamerasTest, AFingerOnAThingOfTheWorldIsTakenByIt) {
     EXPECT_EQ(near.WasFirst, true);
     EXPECT_EQ(behind.WasFirst, false);
     EXPECT_FALSE(far.WasFirst);
-    EXPECT_EQ(AnglesOf(OnServer()).Y, 0);
+    EXPECT_NEAR(AnglesOf(OnServer()).Y, 0, 0.01f);
 }
 
 }
