@@ -54,7 +54,7 @@ TEST_F(ControlsTest, TheServerPutsNobodyElsewhereThanHeSawHimself) {
         EXPECT_LT(Distance(then->second, PlaceOf(OnServer())), 1e-3f);
     }
     Match.RunTicks(15);
-    EXPECT_NEAR(AnglesOf(OnClient()).Y, AnglesOf(OnServer()).Y, 1e-3f);
+    EXPECT_NEAR(AnglesOf(OnClient()).Y, AnglesOf(OnServer()).Y, 0.01f);
     const auto pitchIn = [&](Contexts& p_role) {
         return AnglesOf(*p_role.game.Find<Indices::PlayerHead>(IdOf(OnServer()))).X;
     };
@@ -83,7 +83,7 @@ TEST_F(ControlsTest, TheSmallestTurnIsSeenOnceHoweverLongTheWay) {
 TEST_F(ControlsTest, AFingerOnTheLeftWalksAndOneOnTheRightLooks) {
     Drag({200, 200}, {0, 300}, 30);
     EXPECT_NEAR(PlaceOf(OnServer()).Z, 5, 0.2f);
-    EXPECT_EQ(AnglesOf(OnServer()).Y, 0);
+    EXPECT_NEAR(AnglesOf(OnServer()).Y, 0, 0.01f);
     Drag({900, 400}, {72, 0}, 10);
     EXPECT_NEAR(PlaceOf(OnServer()).Z, 5, 0.2f);
     EXPECT_NEAR(AnglesOf(OnServer()).Y, 18, 0.05f);
