@@ -28,18 +28,26 @@ FIELDS(LevelUpSettings, LevelUpSound)
 class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> {
     void OnAwake() override { SendOnClickOf<Cards::UI::Inputs::OpenCardSelectionMenu>("ChooseCard"); }
 
-    void OnChanged(GameEntity&, const LevelUp&) override {
+    void OnChanged(GameEntity&, const LevelUp& p_offer) override {
+        // After a lost connection, the client hears of the same offer again.
+        if (std::exchange(m_told, p_offer.CardsDrawn) == p_offer.CardsDrawn) {
+            if (!m_levelUpBanner->IsPlaying()) ShowOffer();
+            return;
+        }
         m_levelUpOfferGroup->Hide();
         m_levelUpBannerGroup->SetAlpha(1);
         CombatViews::PlaySound(Get().LevelUpSound);
         m_levelUpBanner->Play();
         m_levelUpBanner->OnEnd.Always([this] {
-            if (!IsLinked() || !Entity().Has<LevelUp>()) return;
-            m_levelUpOfferGroup->Show();
-            if (!m_levelUpOffer->IsPlaying()) m_levelUpOffer->Play();
+            if (IsLinked() && Entity().Has<LevelUp>()) ShowOffer();
         });
     }
+    void ShowOffer() const {
+        m_levelUpOfferGroup->Show();
+        if (!m_levelUpOffer->IsPlaying()) m_levelUpOffer->Play();
+    }
     void OnRemoved(GameEntity&, Removed<LevelUp>) override {
+        m_told.reset();
         m_levelUpOffer->Kill();
         m_levelUpOfferGroup->Hide();
     }
@@ -58,6 +66,7 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
     Part<Engine::CanvasGroup> m_levelUpBannerGroup{*this, "LevelUpBanner"};
     Part<Engine::CanvasGroup> m_levelUpOfferGroup{*this, "LevelUpOffer"};
     double m_hiddenUntil = 0;
+    std::optional<std::vector<Cards::CardInstance>> m_told;  // the offer of which the banner has told
 };
 
 struct ExperienceSettings {
