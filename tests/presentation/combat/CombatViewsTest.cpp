@@ -152,6 +152,16 @@ TEST_F(ArmedPlayer, KeepsTheSettingsOfAWeaponThatWasLost) {
     EXPECT_FALSE(settings(Match.Server()).second) << "it could never be thrown";
 }
 
+TEST_F(ArmedPlayer, GetsTheSettingThatItChoseWithoutAConnection) {
+    ASSERT_TRUE(IsOn(WeaponOf(0), EChoice::Autoshoot));
+    Match.Disconnect();
+    Client.State<WeaponChoices>().Set(*HeldIn(Client, 0), EChoice::Autoshoot, false);
+    RunTicks(100);
+    LogIn(0);
+    RunTicks(40);
+    EXPECT_FALSE(IsOn(WeaponOf(0), EChoice::Autoshoot));
+}
+
 TEST_F(ArmedPlayer, FiresWhileTheButtonIsHeldAndReloadsByTheKey) {
     EXPECT_FALSE(Engine::FindTouchable("Reload")) << "the magazine is full";
     Hold({EKey::MouseLeft}, 20);

@@ -60,24 +60,26 @@ struct WeaponChoicesApplier : DrovSystem {
     static constexpr uint32_t PERIOD = 90;    // ticks after which others may change the setting, such as a tester
 
     void Execute() {
-        const GameEntity* weapon = CombatViews::LocalWeapon(Game());
+        GameEntity* weapon = CombatViews::LocalWeapon(Game());
         if (!weapon) return;
         for (const EChoice choice : CHOICES)
             if (CanHave(*weapon, choice)) Apply(*weapon, choice);
     }
 
 private:
+    /// After a lost connection the weapon has the same id, but is another entity. The last request may have been lost.
     struct Request {
-        uint32_t Weapon = 0;
+        EntityHandle<GameEntity> Weapon;
         std::optional<bool> Wanted;
         uint32_t Start = 0, Next = 0;  // ticks
     };
 
-    void Apply(const GameEntity& p_weapon, EChoice p_choice) {
+    void Apply(GameEntity& p_weapon, EChoice p_choice) {
         const auto wanted = Role().State<WeaponChoices>().Find(p_weapon, p_choice);
-        const uint32_t id = p_weapon.Get<Id>().Value, now = TimeHelpers::Now(Role());
+        const uint32_t now = TimeHelpers::Now(Role());
         Request& request = m_requests[size_t(p_choice)];
-        if (request.Weapon != id || request.Wanted != wanted) request = {id, wanted, now, now};
+        if (request.Weapon.Get() != &p_weapon || request.Wanted != wanted)
+            request = {EntityHandle(p_weapon), wanted, now, now};
         if (!wanted || *wanted == IsOn(p_weapon, p_choice) || now < request.Next || now > request.Start + PERIOD)
             return;
         request.Next = now + PATIENCE;
