@@ -102,6 +102,7 @@ class RevivedCountView final : public GameView<ReviveSoundSettings, RevivedCount
 /// button, it is small, and faint near the crosshair, because an enemy may be behind it.
 class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void OnAwake() override {
+        m_belowHeart = m_distance->AnchoredPosition().Y;
         Listen(m_button->OnFingerDown, this, &PinReviveView::StartHolding);
         Listen(m_button->OnFingerUp, this, &PinReviveView::StopHolding);
     }
@@ -146,6 +147,8 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         ShowUser(p_isAtEdge);
         m_button->Owner().SetActive(!p_isAtEdge);
         m_callToAction->SetActive(!p_isAtEdge);
+        // The arrow to a friend behind the player points down, and would cover the distance below the heart.
+        m_distance->SetAnchoredY(p_isAtEdge ? UNDER_NAME : m_belowHeart);
     }
     void ShowUser(bool p_isShown) { m_userGroup->SetAlpha(p_isShown); }
 
@@ -153,8 +156,10 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     Part<DrovButtonBase> m_button{*this, "Button"};
     Part<Engine::Object> m_sign{*this, "Sign"}, m_callToAction{*this, "CallToAction"};
     Part<CanvasGroup> m_body{*this, "Body"}, m_userGroup{*this, "User"};
-    Part<RectTransform> m_place{*this}, m_userPlace{*this, "User"};
+    Part<RectTransform> m_place{*this}, m_userPlace{*this, "User"}, m_distance{*this, "Distance"};
     Drovix::UI::NamesBeside m_names{*this};
+    static constexpr float UNDER_NAME = 86;  // from the lower edge of the pin
+    float m_belowHeart = 0;
 };
 
 }
