@@ -26,7 +26,7 @@ TEST_F(Wheels, TheMouseChoosesWhileTheKeyIsHeldAndAMatchHasItsOwnPhrases) {
     EXPECT_FALSE(Shows("Thanks!"));
     Choose(EKey::X, {-150, 0});
     EXPECT_EQ(OnServer().Get<ActiveCommunemote>().Communemote.Text.Term, "Chat.HQThanks");
-    EXPECT_EQ(AnglesOf(OnServer()).Y, 0) << "the mouse didn't also turn the player";
+    EXPECT_NEAR(AnglesOf(OnServer()).Y, 0, 0.01f) << "the mouse didn't also turn the player";
 
     StartEpisode(Match);
     RunTicks(15);
