@@ -10,6 +10,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/audio/Voice.h"
+#include "data/combat/Health.h"
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
@@ -18,6 +19,7 @@
 #include "data/world/Users.h"
 #include "presentation/touch/TouchReceivers.h"
 #include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Standing.h"
 #include "presentation/world/TeamNotices.h"
@@ -354,9 +356,12 @@ private:
 struct PlayerInfoOverlayVisibilityUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<PlayerInfoOverlay, Displayable>();
     void Update(UIEntity& p_overlay) {
-        // The results of a match have their texts in the same place.
+        // A player who is knocked out has the button to respawn in the same place, and the results have their texts.
+        const GameEntity* player = LocalPlayerOf(Game());
+        const bool isPlaceTaken = IsScreenCovered(UI()) || UI().Is<Episodes::UI::EpisodeResultsOverlay>() ||
+                                  (player && player->Has<Combat::Damages::KnockedOut>());
         const bool isVisible = p_overlay.Has<GameEntityRef>() && p_overlay.Has<Times::Timer>() &&
-                               !p_overlay.Is<Times::TimerFinished>() && !UI().Is<Episodes::UI::EpisodeResultsOverlay>();
+                               !p_overlay.Is<Times::TimerFinished>() && !isPlaceTaken;
         SetDisplayed(p_overlay, isVisible);
         if (isVisible) return;
         p_overlay.TryRemove<GameEntityRef>();
