@@ -1,6 +1,7 @@
 #include "core/device/PushNotifications.h"
 #include "core/life/TimeHelpers.h"
 #include "data/backend/RecordCache.h"
+#include "data/combat/Health.h"
 #include "data/meta/Cards.h"
 #include "data/meta/CardsConfig.h"
 #include "data/meta/CardsUI.h"
@@ -252,6 +253,25 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     EXPECT_FALSE(Shows("Level reached"));
     Tap("Back to the village");
     Await("Profile");
+}
+
+TEST_F(Screens, APlayerWhoIsDownReadsOneThingAtATime) {
+    Game.Start();
+    Await("Team");
+    CreateInput<Moderation::UI::OpenPlayerInfoOverlay>(Client, {"user0"});
+    RunTicks(5);
+    EXPECT_TRUE(Shows("Team up"));
+    Game.OnServer(ME).Replace<Combat::Damages::CurrentHealth>({0});
+    Game.Await("the news", [] { return Shows("Knocked out!"); });
+    RunTicks(15);
+    EXPECT_FALSE(Shows("Team up")) << "the button to respawn is below that row";
+    Engine::Feed::Press(EKey::X);
+    RunTicks(5);
+    EXPECT_TRUE(Shows("I need help!"));
+    EXPECT_FALSE(Shows("Knocked out!")) << "the phrases lie on it";
+    Engine::Feed::Release(EKey::X);
+    RunTicks(15);
+    EXPECT_TRUE(Shows("Knocked out!"));
 }
 
 TEST_F(Screens, AReportThatThePlayerWritesWaitsForTheEndOfTheResults) {

@@ -6,6 +6,7 @@
 #include "data/world/Spawning.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "presentation/combat/Controls.h"
+#include "presentation/ui/guidance/Hints.h"
 
 namespace Drovix::Combat::Damages {
 
@@ -39,8 +40,11 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
     void OnUpdate() override {
         const auto* respawn = IsLinked() ? Entity().TryGet<RespawnTime>() : nullptr;
         const Times::Duration left = respawn ? Times::Duration::Between(Now(), respawn->Tick) : Times::Duration{};
-        Display(*m_timer, left.Ticks > 0);
-        Display(*m_respawnGroup, respawn && left.Ticks <= 0);
+        // The wheel with the phrases opens in the same place: players call for help with it.
+        const bool isFree = !Drovix::UI::IsScreenCovered(Role().uI);
+        Display(*m_heading, isFree);
+        Display(*m_timer, isFree && left.Ticks > 0);
+        Display(*m_respawnGroup, isFree && respawn && left.Ticks <= 0);
         if (left.Ticks > 0) m_seconds->SetText(std::to_string(ToInteger<int32_t>(std::ceil(left.Seconds()))));
         if (m_isRespawning && respawn && Now() - m_askedTick >= ASK_AGAIN_TICKS) Ask();
     }
@@ -73,7 +77,7 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
     Part<Engine::AnimationSequence> m_appearance{*this};
     Part<Label> m_seconds{*this, "Seconds"};
     Part<DrovButtonBase> m_respawn{*this, "Respawn"};
-    Part<CanvasGroup> m_timer{*this, "Timer"}, m_respawnGroup{*this, "Respawn"};
+    Part<CanvasGroup> m_heading{*this, "Heading"}, m_timer{*this, "Timer"}, m_respawnGroup{*this, "Respawn"};
     bool m_isAnimationPlayed = false, m_isRespawning = false;
     uint32_t m_askedTick = 0;
 };
