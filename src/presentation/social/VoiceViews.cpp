@@ -9,6 +9,7 @@
 #include "data/cinematics/Cinematics.h"
 #include "data/ui/Elements.h"
 #include "data/ui/Overlays.h"
+#include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Teams.h"
 #include "engine/Routine.h"
@@ -34,9 +35,10 @@ struct SpeakingIndicatorOverlayVisibilityUpdater : DrovSystem {
         UIEntity& overlay = *UI().UniqueEntity<SpeakingIndicatorOverlay>();
         if (!overlay.Has<Displayable>())
             return JDebug::LogError("Speaking Indicator Overlay doesn't have displayable component");
-        overlay.ReplaceIfDifferent<Displayable>({EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::Exploration &&
-                                                 !p_player.Is<Episodes::InHQ>() &&
-                                                 !p_player.Has<Cinematics::CinematicRef>()});
+        // The result of a match would cover half of the names.
+        overlay.ReplaceIfDifferent<Displayable>(
+            {EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::Exploration && !p_player.Is<Episodes::InHQ>() &&
+             !p_player.Has<Cinematics::CinematicRef>() && !UI().Is<Episodes::UI::EpisodeResultsOverlay>()});
     }
 };
 
