@@ -26,7 +26,11 @@ using Episodes::InExploration;
 using Episodes::InHQ;
 
 static bool IsInHub(const GameEntity& p_player) { return p_player.Is<InHQ>() && !p_player.Is<InExploration>(); }
-static bool IsInMatch(const GameEntity& p_player) { return !p_player.Is<InHQ>() && p_player.Is<InExploration>(); }
+/// False after the end: a hint would lie on the results, and help nobody.
+static bool IsInMatch(const GameEntity& p_player) {
+    return !p_player.Is<InHQ>() && p_player.Is<InExploration>() && !p_player.Has<Episodes::EpisodeGameOver>() &&
+           !p_player.Has<Episodes::EpisodeResults>();
+}
 
 static bool IsIdleInHub(const GameEntity& p_player, UIContext& p_ui) {
     return IsInHub(p_player) && !p_player.Has<Cinematics::CinematicRef>() && !p_ui.Is<CurrentMenu>();
