@@ -118,8 +118,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         m_sign->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
         // The player may have gone far away since, or been sent to the base.
         const bool isNear = DistanceToPlayer() < REACH_IN_TIME;
-        m_body->SetAlpha(isAtEdge ? isNear : isInReach ? 1 : AlphaBesideCrosshair());
-        if (isAtEdge) ShowUser(isNear && HasRoomAtEdge());
+        m_body->SetAlpha(isAtEdge ? isNear && HasRoomAtEdge() : isInReach ? 1 : AlphaBesideCrosshair());
     }
     float DistanceToPlayer() const {
         const auto* to = Entity().TryGet<Transforms::DistanceToLocalPlayer>();
@@ -132,8 +131,11 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         return Lerp(FAINT, 1, Clamp((distance - FAINTEST_AT) / (CLEAR_AT - FAINTEST_AT), 0, 1));
     }
 
-    /// Several friends may lie in the same direction. Only the nearest is shown then.
-    bool HasRoomAtEdge() { return m_names.MayShow({this, DistanceToPlayer(), m_userPlace->WorldRect()}); }
+    /// Several friends may lie in the same direction. Only the nearest is shown then. All other names make room for it.
+    bool HasRoomAtEdge() {
+        constexpr double BEFORE_ALL_NAMES = -1000;
+        return m_names.MayShow({this, BEFORE_ALL_NAMES + DistanceToPlayer(), m_userPlace->WorldRect()});
+    }
 
     void OnChanged(UIEntity& p_pin, const PinStickingVisibility&) override {
         const GameEntity* fallen = Game().Find<Indices::Id>(p_pin.GetOrDefault<GameEntityRef>().EntityId);
@@ -144,13 +146,12 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     }
     void OnRemoved(UIEntity&, Removed<PinStickingVisibility>) override { SetAtEdge(false); }
     void SetAtEdge(bool p_isAtEdge) {
-        ShowUser(p_isAtEdge);
+        m_userGroup->SetAlpha(p_isAtEdge);
         m_button->Owner().SetActive(!p_isAtEdge);
         m_callToAction->SetActive(!p_isAtEdge);
         // The arrow to a friend behind the player points down, and would cover the distance below the heart.
         m_distance->SetAnchoredY(p_isAtEdge ? UNDER_NAME : m_belowHeart);
     }
-    void ShowUser(bool p_isShown) { m_userGroup->SetAlpha(p_isShown); }
 
     Part<Drovix::UI::UserIcon> m_user{*this, "User"};
     Part<DrovButtonBase> m_button{*this, "Button"};
