@@ -13,6 +13,7 @@
 #include "data/combat/Health.h"
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
+#include "data/ui/Pins.h"
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Moderation.h"
@@ -355,19 +356,29 @@ private:
 
 struct PlayerInfoOverlayVisibilityUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<PlayerInfoOverlay, Displayable>();
+
+    void Initialize() { m_thingsInReach = UI().GetGroup(AllOf<Pins::PinInteractable>()); }
     void Update(UIEntity& p_overlay) {
-        // A player who is knocked out has the button to respawn in the same place, and the results have their texts.
-        const GameEntity* player = LocalPlayerOf(Game());
-        const bool isPlaceTaken = IsScreenCovered(UI()) || UI().Is<Episodes::UI::EpisodeResultsOverlay>() ||
-                                  (player && player->Has<Combat::Damages::KnockedOut>());
         const bool isVisible = p_overlay.Has<GameEntityRef>() && p_overlay.Has<Times::Timer>() &&
-                               !p_overlay.Is<Times::TimerFinished>() && !isPlaceTaken;
+                               !p_overlay.Is<Times::TimerFinished>() && !IsPlaceTaken();
         SetDisplayed(p_overlay, isVisible);
         if (isVisible) return;
         p_overlay.TryRemove<GameEntityRef>();
         p_overlay.TryRemove<Times::Timer>();
         p_overlay.Set<Times::TimerFinished>(false);
     }
+
+private:
+    /// The results have their texts there, and a player who is knocked out has the button to respawn. In a match, a
+    /// finger that wants to help a fallen friend may hit the friend, and must still reach the button for that.
+    bool IsPlaceTaken() const {
+        if (IsScreenCovered(UI()) || UI().Is<Episodes::UI::EpisodeResultsOverlay>()) return true;
+        const GameEntity* player = LocalPlayerOf(Game());
+        return player && (player->Has<Combat::Damages::KnockedOut>() ||
+                          (player->Is<Episodes::InExploration>() && !m_thingsInReach.empty()));
+    }
+
+    GroupOf<In::UI> m_thingsInReach;
 };
 
 /// Opens the overlay when the player taps a member of the same faction.

@@ -9,6 +9,7 @@
 #include "data/replication/Snapshots.h"
 #include "data/telemetry/Reports.h"
 #include "data/ui/Menus.h"
+#include "data/ui/Pins.h"
 #include "data/world/Moderation.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "presentation/world/Standing.h"
@@ -255,9 +256,18 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     Await("Profile");
 }
 
-TEST_F(Screens, APlayerWhoIsDownReadsOneThingAtATime) {
+TEST_F(Screens, TheRowAboutAPlayerAndTheNewsOfAKnockOutMakeWay) {
     Game.Start();
     Await("Team");
+    CreateInput<Moderation::UI::OpenPlayerInfoOverlay>(Client, {"user0"});
+    RunTicks(5);
+    EXPECT_TRUE(Shows("Team up"));
+    UIEntity& pin = Client.uI.CreateEntity();
+    pin.Set<Pins::PinInteractable>(true);
+    RunTicks(15);
+    EXPECT_FALSE(Shows("Team up")) << "the button to help a friend up is below that row";
+    pin.Set<Destroyed>(true);
+    RunTicks(5);
     CreateInput<Moderation::UI::OpenPlayerInfoOverlay>(Client, {"user0"});
     RunTicks(5);
     EXPECT_TRUE(Shows("Team up"));
