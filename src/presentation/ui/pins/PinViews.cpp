@@ -100,7 +100,9 @@ private:
 
 struct PinSettings {
     bool MakesWay = false;  ///< moves down below the screen's top and all elements that have `PushesPins`
-    float Width = 0.5f;     ///< the share of the pin that isn't empty: a bar needs 1, or it would slide under buttons
+    /// The share of the pin that isn't empty. A bar needs 1, or it would slide under buttons, and more when something
+    /// sticks out at its sides.
+    float Width = 0.5f;
 };
 FIELDS(PinSettings, MakesWay, Width)
 
