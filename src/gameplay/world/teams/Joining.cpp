@@ -9,6 +9,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/ai/AIState.h"
 #include "data/body/Players.h"
+#include "data/cinematics/Cinematics.h"
 #include "data/net/Connections.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
@@ -269,7 +270,9 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
 
 private:
     static bool CanAnswer(const GameEntity& p_guest) {
-        return !p_guest.Has<Players::PlayerDisconnected>() && !p_guest.Is<AI::PlayerBot>();
+        // A film covers the question, and the one at the campfire lasts until the world opens.
+        return !p_guest.Has<Players::PlayerDisconnected>() && !p_guest.Is<AI::PlayerBot>() &&
+               !p_guest.Has<Cinematics::CinematicRef>();
     }
     /// A team can't invite more players than it has room for.
     bool HasPlaceFor(const GameEntity& p_team) const {

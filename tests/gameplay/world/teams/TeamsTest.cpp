@@ -1,3 +1,4 @@
+#include "data/cinematics/Cinematics.h"
 #include "data/ui/Notifications.h"
 #include "data/world/LastTeam.h"
 #include "data/world/Moderation.h"
@@ -209,6 +210,13 @@ TEST_F(Teaming, NobodyCanUseUpTheInvitationsOfOthers) {
     Players.Match.Disconnect(2);
     Invite(4, 2);
     EXPECT_EQ(Count<PlayerInvitation>(), 0u) << "the guest has left the game";
+}
+
+TEST_F(Teaming, AHostHearsThatAGuestWhoWatchesAFilmCannotAnswer) {
+    Players.OnServer(1).Add<Cinematics::CinematicRef>({IdOf(Game().CreateEntity())});
+    Invite(0, 1);
+    EXPECT_EQ(Count<PlayerInvitation>(), 0u);
+    EXPECT_TRUE(WasTold(0, "user1 can't be invited right now. Try again in a minute."));
 }
 
 TEST_F(Teaming, AGuestFollowsFriendsIntoTheirMatchAndNobodyLeavesItsTeamInOne) {
