@@ -60,6 +60,11 @@ int32_t NewcomersOf(GameContext& p_game, const GameEntity& p_team) {
     return newcomers;
 }
 
+bool IsFull(Contexts& p_server, const GameEntity& p_team) {
+    return MembersOf(p_team) + NewcomersOf(p_server.game, p_team) >=
+           p_server.config.Unique<TeamConfigComponent>().PlayersPerTeam;
+}
+
 bool IsAlone(GameContext& p_game, const GameEntity& p_player) {
     const GameEntity* team = TeamOf(p_game, p_player);
     return IsOfPlayers(team) && MembersOf(*team) == 1;
@@ -85,10 +90,8 @@ protected:
 
     /// Things may have changed since somebody has accepted.
     bool CanJoin(const GameEntity& p_player, const GameEntity* p_team) const {
-        return IsOfPlayers(p_team) && !p_team->Is<Destroyed>() && !IsKeptFrom(p_player, *p_team) && !IsFull(*p_team);
-    }
-    bool IsFull(const GameEntity& p_team) const {
-        return MembersOf(p_team) + NewcomersOf(this->Game(), p_team) >= Settings().PlayersPerTeam;
+        return IsOfPlayers(p_team) && !p_team->Is<Destroyed>() && !IsKeptFrom(p_player, *p_team) &&
+               !IsFull(this->Role(), *p_team);
     }
 
     void Tell(const GameEntity* p_player, const LocalizedString& p_term, const GameEntity* p_member = nullptr) const {
@@ -154,8 +157,8 @@ struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
         const GameEntity* team = Game().Find<Indices::Id>(p_request.TeamId);
         // The menu may still have shown an older state of the team.
         if (!CanJoin(player, team))
-            return Tell(&player, IsOfPlayers(team) && IsFull(*team) ? LocalizedString{"Team.Full"}
-                                                                    : Settings().JoinRequestRefusedTerm);
+            return Tell(&player, IsOfPlayers(team) && IsFull(Role(), *team) ? LocalizedString{"Team.Full"}
+                                                                            : Settings().JoinRequestRefusedTerm);
         if (Role().State<AskingPauses>().Has(player, *team, Now()))
             return Tell(&player, Settings().JoinRequestRefusedTerm);
         for (const GameEntity& pending : Game().Find<Indices::PendingJoinTeamRequest>(p_request.TeamId))
@@ -294,6 +297,10 @@ struct LostInvitationRemover : DrovSystem {
     }
 };
 
+/// Friends who were asked to come along into the next match. Until they play or join somebody, they are neither asked
+/// again nor brought to the host without a question: they may have said no.
+struct AskedFriends : AskingPauses {};
+
 /// A player who leaves a match also leaves the team. So this system keeps the name of the team on the player.
 struct LastTeamNoter : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Episodes::InExploration, Authority>();
@@ -301,6 +308,7 @@ struct LastTeamNoter : DrovSystem {
     /// A player who comes back from another server may still be marked as in the match there.
     bool IsReady() const { return Game().HasUnique<Episodes::EpisodeUserList>(); }
     void Update(GameEntity& p_player) {
+        Role().State<AskedFriends>().EndFor(p_player);
         if (const auto* team = p_player.TryGet<TeamNameRef>()) p_player.Replace<LastTeam>({team->TeamName});
     }
 };
@@ -346,7 +354,7 @@ private:
 };
 
 /// Friends are one team again as they come back from a match, or from a lost connection right after it. Only when one
-/// of them already waits for the next match, the other is asked.
+/// of them already waits for the next match, the other is asked. Those who are asked are one team meanwhile.
 struct FriendsReuniter : DrovSystem {
     static constexpr auto Whom =
         AllOf<LastTeam, TeamRef, UserRef, Authority>().NoneOf<Episodes::InExploration, Players::PlayerDisconnected>();
@@ -354,35 +362,53 @@ struct FriendsReuniter : DrovSystem {
 
     void Initialize() { m_back = Game().GetGroup(Whom); }
     void Update(GameEntity& p_player) {
-        if (!m_back.Contains(p_player)) return;  // was invited a moment ago
         // This server doesn't see the end of a match on another one.
         const GameEntity* lastTeam = Game().Find<Indices::Team>(View(p_player.Get<LastTeam>().Name));
         if (lastTeam && lastTeam != TeamOf(Game(), p_player) && !lastTeam->Is<Episodes::InExploration>())
             NoteLateFriends(Game(), *lastTeam);
-        const auto isApart = [&](const GameEntity& p_mate) {
-            return p_mate.Get<TeamRef>().TeamId != p_player.Get<TeamRef>().TeamId;
-        };
-        GameEntity* found = nullptr;
-        for (GameEntity& mate : m_back) {
-            if (&mate == &p_player || mate.Get<LastTeam>().Name != p_player.Get<LastTeam>().Name) continue;
-            if (AreOpposed(mate, p_player)) continue;  // has changed sides since the match
-            if (!found || std::pair(isApart(mate), RankOf(mate)) > std::pair(isApart(*found), RankOf(*found)))
-                found = &mate;
+        while (const GameEntity* found = FindFriend(p_player)) {
+            // Friends who have seen the results to the end are still a team. When those who left earlier are one too,
+            // each of the others goes over alone, as soon as there is an own team.
+            if (lastTeam && lastTeam == TeamOf(Game(), p_player) && !IsAlone(Game(), p_player) &&
+                !IsAlone(Game(), *found) && !IsWaiting(p_player)) {
+                p_player.Remove<TeamRef>();
+                p_player.TryRemove<TeamNameRef>();
+                return;
+            }
+            const bool isHost = RankOf(p_player) > RankOf(*found);
+            const bool mayRefuse = HasOnlyAsked(isHost ? p_player : *found, isHost ? *found : p_player);
+            if (!mayRefuse || IsWaiting(p_player)) return;  // otherwise, the player needs the other friends as well
         }
-        if (!found) return;
-        // Friends who have seen the results to the end are still a team. When those who left earlier are one too, each
-        // of the others goes over alone, as soon as there is an own team.
-        if (lastTeam && lastTeam == TeamOf(Game(), p_player) && isApart(*found) && !IsAlone(Game(), p_player) &&
-            !IsAlone(Game(), *found) && !IsWaiting(p_player)) {
-            p_player.Remove<TeamRef>();
-            p_player.TryRemove<TeamNameRef>();
-            return;
-        }
-        const bool isHost = RankOf(p_player) > RankOf(*found);
-        Reunite(isHost ? p_player : *found, isHost ? *found : p_player);
     }
 
 private:
+    /// A friend who is asking others comes first: they may say yes, and would leave the player behind.
+    const GameEntity* FindFriend(const GameEntity& p_player) const {
+        const GameEntity* found = nullptr;
+        for (const GameEntity& mate : m_back) {
+            if (&mate == &p_player || mate.Get<LastTeam>().Name != p_player.Get<LastTeam>().Name) continue;
+            if (AreOpposed(mate, p_player)) continue;  // has changed sides since the match
+            const GameEntity* team = TeamOf(Game(), mate);
+            if (!IsOfPlayers(team) || team == TeamOf(Game(), p_player) || IsFull(Role(), *team)) continue;
+            if (HasAsked(mate, p_player) || HasAsked(p_player, mate)) continue;
+            if (!found || std::pair(IsAsking(mate), RankOf(mate)) > std::pair(IsAsking(*found), RankOf(*found)))
+                found = &mate;
+        }
+        return found;
+    }
+    bool IsAsking(const GameEntity& p_host) const {
+        for (const GameEntity& open : Game().GetGroup(AllOf<PlayerInvitation>().NoneOf<Destroyed>()))
+            if (open.Get<PlayerInvitation>().TeamId == p_host.Get<TeamRef>().TeamId) return true;
+        return false;
+    }
+    /// True when somebody in the host's team has asked the guest since their match.
+    bool HasAsked(const GameEntity& p_host, const GameEntity& p_guest) const {
+        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_host.Get<TeamRef>().TeamId))
+            if (Role().State<AskedFriends>().Has(member, p_guest, Now())) return true;
+        return false;
+    }
+    uint32_t Now() const { return Game().Unique<Times::LocalTick>().Current; }
+
     /// The others come to the friend with the highest rank. One who is alone may leave for the others at the same time,
     /// but one who waits for the next match would lose the place. Friends of the same rank go to the one with the
     /// lowest id: when three come back in one tick, two of them must not go to different friends.
@@ -393,14 +419,20 @@ private:
         const GameEntity* team = TeamOf(Game(), p_player);
         return team && team->Has<Episodes::InWaitingLine>();
     }
-    /// The guest still remembers the last team then: the host may leave before the next friend comes back.
-    void Reunite(const GameEntity& p_host, GameEntity& p_guest) {
-        const uint32_t team = p_host.Get<TeamRef>().TeamId;
-        if (team == p_guest.Get<TeamRef>().TeamId || !IsAlone(Game(), p_guest)) return;
-        if (!IsWaiting(p_host) && !IsWaiting(p_guest))
-            return (void)CreateCommand<JoinTeam>(Role(), {.TeamId = team, .IsReunion = true}, p_guest.Get<Id>().Value);
-        CreateCommand<InvitePlayer>(Role(), {p_guest.Get<UserRef>().UserID}, p_host.Get<Id>().Value);
-        p_guest.Remove<LastTeam>();  // the answer may be no
+    /// Returns true when the guest may say no. The guest still remembers the last team in any case: the host may leave
+    /// before the next friend comes back.
+    bool HasOnlyAsked(const GameEntity& p_host, const GameEntity& p_guest) {
+        if (!IsAlone(Game(), p_guest)) return false;
+        const bool mayRefuse = IsWaiting(p_host) || IsWaiting(p_guest);
+        if (mayRefuse) {
+            CreateCommand<InvitePlayer>(Role(), {p_guest.Get<UserRef>().UserID}, p_host.Get<Id>().Value);
+            Role().State<AskedFriends>().Add(p_host, p_guest,
+                                             Now() + static_cast<uint32_t>(Times::Duration::TICKS_PER_HOUR));
+        } else {
+            const uint32_t team = p_host.Get<TeamRef>().TeamId;
+            CreateCommand<JoinTeam>(Role(), {.TeamId = team, .IsReunion = true}, p_guest.Get<Id>().Value);
+        }
+        return mayRefuse;
     }
 
     GroupOf<In::Game> m_back;
@@ -450,7 +482,7 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         const GameEntity* team = Game().Find<Indices::Id>(p_join.TeamId);
         if (!CanJoin(joiner, team)) {
             // Others may have joined after the invitation.
-            if (IsOfPlayers(team) && IsFull(*team)) Tell(&joiner, {"Team.Full"});
+            if (IsOfPlayers(team) && IsFull(Role(), *team)) Tell(&joiner, {"Team.Full"});
             return;
         }
         // Two players who have invited each other may accept in the same tick, and would only change places.
@@ -462,6 +494,7 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         // Friends who have met in a match want to find each other again after it.
         if (joiner.Is<Episodes::InExploration>()) joiner.Replace<LastTeam>({team->Get<Team>().Name});
         if (p_join.IsReunion) return;
+        Role().State<AskedFriends>().EndFor(joiner);
         Tell(&joiner, Settings().YouJoinedNotificationTerm);
         for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_join.TeamId))
             if (&member != &joiner) Tell(&member, Settings().PlayerJoinedNotificationTerm, &joiner);

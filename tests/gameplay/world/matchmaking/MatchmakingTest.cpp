@@ -177,6 +177,7 @@ TEST_F(LocalLine, AFriendWhoFoundNoSeatKeepsThePlaceForTheNextMatchAndTheOthersA
         ++asked;
     }
     EXPECT_EQ(asked, 2);
+    EXPECT_TRUE(AreTogether()) << "whatever they answer";
     ASSERT_TRUE(Players.Match.RunUntil([&] { return !Session().empty(); }, 1800));
     EXPECT_EQ(Session(), Names{"user2"});
 }
