@@ -10,6 +10,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/audio/Voice.h"
+#include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
@@ -369,13 +370,15 @@ struct PlayerInfoOverlayVisibilityUpdater : DrovSystem {
     }
 
 private:
-    /// The results have their texts there, and a player who is knocked out has the button to respawn. In a match, a
-    /// finger that wants to help a fallen friend may hit the friend, and must still reach the button for that.
+    /// The results and the cinematics of a match have their texts there, and a player who is knocked out has the button
+    /// to respawn. In a match, a finger that wants to help a fallen friend may hit the friend, and must still reach the
+    /// button for that.
     bool IsPlaceTaken() const {
         if (IsScreenCovered(UI()) || UI().Is<Episodes::UI::EpisodeResultsOverlay>()) return true;
         const GameEntity* player = LocalPlayerOf(Game());
         return player && (player->Has<Combat::Damages::KnockedOut>() ||
-                          (player->Is<Episodes::InExploration>() && !m_thingsInReach.empty()));
+                          (player->Is<Episodes::InExploration>() &&
+                           (player->Has<Cinematics::CinematicRef>() || !m_thingsInReach.empty())));
     }
 
     GroupOf<In::UI> m_thingsInReach;
