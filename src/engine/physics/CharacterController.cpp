@@ -34,7 +34,14 @@ struct Box {
         return true;
     }
     Box Grown(const btVector3& p_by) const { return {Low - p_by, High + p_by}; }
-    std::array<float, 6> Sides() const { return {Low.x(), Low.y(), Low.z(), High.x(), High.y(), High.z()}; }
+    /// An order that is the same for all roles. Two things seldom begin at the same place.
+    friend bool operator<(const Box& p_one, const Box& p_other) {
+        if (p_one.Low.x() != p_other.Low.x()) return p_one.Low.x() < p_other.Low.x();
+        const auto others = [](const Box& p_box) {
+            return std::array{p_box.Low.y(), p_box.Low.z(), p_box.High.x(), p_box.High.y(), p_box.High.z()};
+        };
+        return others(p_one) < others(p_other);
+    }
 };
 
 /// One Move: where the capsule is, and all that may be in its way.
@@ -149,7 +156,8 @@ void Walk::LookAround(const Box& p_box) {
     NearColliders(note).FindIn(m_world, center, halfSize);
     // When two things are equally near, the first one counts. Bullet's order depends on what was there before. With it,
     // players would slide along a rock in another way on the server than on their client, which would correct them.
-    std::ranges::sort(m_near.Colliders, {}, [](const auto& p_near) { return p_near.first.Sides(); });
+    std::ranges::sort(m_near.Colliders,
+                      [](const auto& p_one, const auto& p_other) { return p_one.first < p_other.first; });
     for (const auto& [around, place] : m_near.Colliders) {
         if (!place->Triangles) {
             m_near.Pieces.push_back({place, PillarOf(*place, m_start)});

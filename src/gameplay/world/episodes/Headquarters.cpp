@@ -53,8 +53,12 @@ struct PlayerTeleportToHQ : DrovSystem {
         for (const GameEntity& player :
              Game().GetGroup(AllOf<Player, InHQ, Transforms::Position, Transforms::Rotation>()))
             Note(player, {player.Get<Transforms::Position>().Value, player.Get<Transforms::Rotation>().Value});
+        // After a restart of the server, a full village arrives at once. To find room for one player takes up to 1 ms.
+        constexpr int MOST_AT_ONCE = 20;
+        int arrivals = 0;
         for (const GameEntity* player : p_players) {
             if (IsEmpty(player->Get<PlayerName>().Value)) continue;
+            if (++arrivals > MOST_AT_ONCE) break;
             for (size_t i = 0; i < m_there.size(); ++i) m_places[i].IsFriend = AreFriends(*player, *m_there[i]);
             const Transforms::Teleport arrival =
                 FindRoom(m_places, true, [this](int p_failures) { return DrawPlace(p_failures); });
