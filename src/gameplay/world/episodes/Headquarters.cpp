@@ -52,23 +52,18 @@ struct PlayerTeleportToHQ : DrovSystem {
         m_places.clear();
         for (const GameEntity& player :
              Game().GetGroup(AllOf<Player, InHQ, Transforms::Position, Transforms::Rotation>()))
-            NoteWhereItIs(player);
-        // A player who was sent in the last tick is there, but is counted to the village only in the next one.
-        std::swap(m_sent, m_sentBefore);
-        m_sent.clear();
-        for (const GameEntity* player : p_players)
-            if (WasSentBefore(*player)) NoteWhereItIs(*player);
+            Note(player, {player.Get<Transforms::Position>().Value, player.Get<Transforms::Rotation>().Value});
         // After a restart of the server, a full village arrives at once. To find room for one player takes up to 1 ms.
-        constexpr size_t MOST_AT_ONCE = 20;
+        constexpr int MOST_AT_ONCE = 20;
+        int arrivals = 0;
         for (const GameEntity* player : p_players) {
-            if (IsEmpty(player->Get<PlayerName>().Value) || WasSentBefore(*player)) continue;
-            if (m_sent.size() == MOST_AT_ONCE) break;
+            if (IsEmpty(player->Get<PlayerName>().Value)) continue;
+            if (++arrivals > MOST_AT_ONCE) break;
             for (size_t i = 0; i < m_there.size(); ++i) m_places[i].IsFriend = AreFriends(*player, *m_there[i]);
             const Transforms::Teleport arrival =
                 FindRoom(m_places, true, [this](int p_failures) { return DrawPlace(p_failures); });
             Note(*player, arrival);
             CreateCommand<Transforms::Teleport>(Role(), arrival, player->Get<Id>().Value);
-            m_sent.push_back(player->Get<Id>().Value);
         }
     }
 
@@ -76,13 +71,6 @@ private:
     void Note(const GameEntity& p_player, const Transforms::Teleport& p_place) {
         m_there.push_back(&p_player);
         m_places.push_back({p_place});
-    }
-    void NoteWhereItIs(const GameEntity& p_player) {
-        Note(p_player, {p_player.GetOrDefault<Transforms::Position>().Value,
-                        p_player.GetOrDefault<Transforms::Rotation>().Value});
-    }
-    bool WasSentBefore(const GameEntity& p_player) const {
-        return std::ranges::find(m_sentBefore, p_player.Get<Id>().Value) != m_sentBefore.end();
     }
     /// Friends who come back from a match have left their team, and are about to be one again.
     static bool AreFriends(const GameEntity& p_one, const GameEntity& p_other) {
@@ -103,12 +91,13 @@ private:
             SCATTER + WIDER * static_cast<float>(std::clamp(p_failures - PATIENCE, 0, WIDEST - PATIENCE));
         const Vector3 way{Random::Float(-scatter, scatter), 0, Random::Float(-scatter, scatter)};
         const auto* layers = Config().TryUnique<Physics::LayersConfigComponent>();
-        if (scatter == SCATTER || !layers) return {point + way, facing};
+        if (!layers) return {point + way, facing};
 
         const auto wall =
             DrovPhysics(Role()).SphereCast(point + UP * CHEST, WIDTH, way, way.Length(), {layers->ObstacleLayers});
         const Vector3 above = point + UP * CHEST + way.Normalized() * (wall ? wall->Distance : way.Length());
-        const auto ground = DrovPhysics(Role()).Raycast(above, -UP, DROP, {layers->WalkableLayers});
+        // A low thing may stand there, such as a platform. Then the player stands on it, and not inside.
+        const auto ground = DrovPhysics(Role()).Raycast(above, -UP, DROP, {layers->ObstacleLayers});
         return {ground ? ground->Point : point, facing};
     }
 
@@ -125,8 +114,7 @@ private:
 
     std::vector<GameEntity*> m_points;
     std::vector<const GameEntity*> m_there;
-    std::vector<Neighbour> m_places;             // the places of m_there, in the same order
-    std::vector<uint32_t> m_sent, m_sentBefore;  // ids, in this tick and in the last one
+    std::vector<Neighbour> m_places;  // the places of m_there, in the same order
 };
 
 }
