@@ -35,15 +35,15 @@ protected:
         Stop("landmark-unknown");
         Put(Player(), {184, 15, 81}, 12);
         ASSERT_TRUE(Until(isKnown));
-        ASSERT_TRUE(Until([&] { return Shows("Mill Road"); }));
-        RunTicks(10);
-        Stop("landmark-discovered");
-        ASSERT_TRUE(Until([&] { return Shows("Rich"); }));
+        // The name stays for three seconds, in which a busy machine takes no picture.
+        ASSERT_TRUE(Until([&] { return Shows("Mill Road") && Shows("Rich"); }));
         Engine::Feed::Press(EKey::X);
         ASSERT_TRUE(Until([&] { return Shows("Attack!"); }));
         RunTicks(3);
         EXPECT_FALSE(Shows("Rich")) << "the wheel would lie on it";
         Engine::Feed::Release(EKey::X);
+        RunTicks(10);
+        Stop("landmark-discovered");
     }
 
     void SeeTheSights() {
