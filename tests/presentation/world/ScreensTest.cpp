@@ -257,20 +257,22 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
 }
 
 TEST_F(Screens, TheRowAboutAPlayerAndTheNewsOfAKnockOutMakeWay) {
+    // The row makes way for the film with which a match begins, too.
+    const auto openRow = [&] {
+        Game.Await("the row", [&] {
+            CreateInput<Moderation::UI::OpenPlayerInfoOverlay>(Client, {"user0"});
+            return Shows("Team up");
+        });
+    };
     Game.Start();
     Await("Team");
-    CreateInput<Moderation::UI::OpenPlayerInfoOverlay>(Client, {"user0"});
-    RunTicks(5);
-    EXPECT_TRUE(Shows("Team up"));
+    openRow();
     UIEntity& pin = Client.uI.CreateEntity();
     pin.Set<Pins::PinInteractable>(true);
     RunTicks(15);
     EXPECT_FALSE(Shows("Team up")) << "the button to help a friend up is below that row";
     pin.Set<Destroyed>(true);
-    RunTicks(5);
-    CreateInput<Moderation::UI::OpenPlayerInfoOverlay>(Client, {"user0"});
-    RunTicks(5);
-    EXPECT_TRUE(Shows("Team up"));
+    openRow();
     Game.OnServer(ME).Replace<Combat::Damages::CurrentHealth>({0});
     Game.Await("the news", [] { return Shows("Knocked out!"); });
     RunTicks(15);
