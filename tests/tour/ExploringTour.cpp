@@ -33,15 +33,15 @@ protected:
         EXPECT_FALSE(isKnown());
         RunTicks(10);
         Stop("landmark-unknown");
-        Put(Player(), {184, 15, 81}, 12);
-        ASSERT_TRUE(Until(isKnown));
-        // The name stays for three seconds, in which a busy machine takes no picture.
+        // The name stays for three seconds, in which a busy machine does little. So the test waits for nothing before.
+        Teleport(Player(), {184, 15, 81}, 12);
         ASSERT_TRUE(Until([&] { return Shows("Mill Road") && Shows("Rich"); }));
         Engine::Feed::Press(EKey::X);
         ASSERT_TRUE(Until([&] { return Shows("Attack!"); }));
         RunTicks(3);
         EXPECT_FALSE(Shows("Rich")) << "the wheel would lie on it";
         Engine::Feed::Release(EKey::X);
+        ASSERT_TRUE(Until(isKnown));
         RunTicks(10);
         Stop("landmark-discovered");
     }

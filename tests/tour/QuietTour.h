@@ -35,11 +35,14 @@ protected:
         return all;
     }
 
-    /// Puts somebody on the ground below that place.
-    void Put(const GameEntity& p_who, Vector3 p_place, float p_heading) {
+    void Teleport(const GameEntity& p_who, Vector3 p_place, float p_heading) {
         const Vector3 feet = GroundBelow(p_place) + UP * 0.05f;
         CreateCommand<Transforms::Teleport>(Online.Server(), {feet, Quaternion::FromEuler({0, p_heading, 0})},
                                             IdOf(p_who));
+    }
+    /// Puts somebody on the ground below that place, and waits until the player sees it.
+    void Put(const GameEntity& p_who, Vector3 p_place, float p_heading) {
+        Teleport(p_who, p_place, p_heading);
         RunTicks(15);
         ASSERT_TRUE(Until([&] { return Realms::RealmUtil::IsCurrentTileLoaded(Client().game); }));
         ASSERT_TRUE(Until([&] { return !Shows("Loading…"); }));
