@@ -60,24 +60,24 @@ int32_t NewcomersOf(GameContext& p_game, const GameEntity& p_team) {
     return newcomers;
 }
 
-bool IsFull(Contexts& p_server, const GameEntity& p_team) {
-    return MembersOf(p_team) + NewcomersOf(p_server.game, p_team) >=
-           p_server.config.Unique<TeamConfigComponent>().PlayersPerTeam;
-}
-
 bool IsAlone(GameContext& p_game, const GameEntity& p_player) {
     const GameEntity* team = TeamOf(p_game, p_player);
     return IsOfPlayers(team) && MembersOf(*team) == 1;
 }
 
+/// True while the player is asked to join the team.
+bool IsAsked(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamId) {
+    const GameEntity* open = p_game.Find<Indices::PlayerInvitation>(p_player.Get<Id>().Value);
+    return open && open->Get<PlayerInvitation>().TeamId == p_teamId;
+}
+
 /// Notifies a player. Does nothing for bots, and for players without a connection.
-void Notify(Contexts& p_server, const GameEntity* p_player, const LocalizedString& p_term,
-            const GameEntity* p_member = nullptr) {
+void Notify(Contexts& p_server, const GameEntity* p_player, const LocalizedString& p_term, const Text& p_member = {}) {
     using Drovix::UI::Notifications::NotificationConfigComponent;
     const auto* client = p_player ? p_player->TryGet<Networking::NetworkClientRef>() : nullptr;
     if (!client) return;
     NotificationsUtil::Notice notice{p_term, p_server.config.Unique<NotificationConfigComponent>().ServerDefaultColor};
-    if (p_member) notice.Variables = {"TEAM_MEMBER", p_member->Get<PlayerName>().Value};
+    if (p_member) notice.Variables = {"TEAM_MEMBER", p_member};
     NotificationsUtil::CreateServerNotification(p_server, notice, client->Id);
 }
 
@@ -90,17 +90,14 @@ protected:
 
     /// Things may have changed since somebody has accepted.
     bool CanJoin(const GameEntity& p_player, const GameEntity* p_team) const {
-        return IsOfPlayers(p_team) && !p_team->Is<Destroyed>() && !IsKeptFrom(p_player, *p_team) &&
-               !IsFull(this->Role(), *p_team);
+        return IsOfPlayers(p_team) && !p_team->Is<Destroyed>() && !IsKeptFrom(p_player, *p_team) && !IsFull(*p_team);
+    }
+    bool IsFull(const GameEntity& p_team) const {
+        return MembersOf(p_team) + NewcomersOf(this->Game(), p_team) >= Settings().PlayersPerTeam;
     }
 
     void Tell(const GameEntity* p_player, const LocalizedString& p_term, const GameEntity* p_member = nullptr) const {
-        Notify(this->Role(), p_player, p_term, p_member);
-    }
-    /// Tells those who are still in the team.
-    void TellOfLeaver(uint32_t p_teamId, const GameEntity& p_leaver) const {
-        for (const GameEntity& member : this->Game().template Find<Indices::PlayersByTeam>(p_teamId))
-            Tell(&member, Settings().PlayerLeftNotificationTerm, &p_leaver);
+        Notify(this->Role(), p_player, p_term, p_member ? p_member->Get<PlayerName>().Value : Text{});
     }
 };
 
@@ -123,6 +120,12 @@ std::optional<uint32_t> EndInvitation(GameContext& p_game, const GameEntity& p_p
     return invitation->Get<PlayerInvitation>().TeamId;
 }
 
+}
+
+void TellOfLeaver(Contexts& p_server, uint32_t p_teamId, const Text& p_name) {
+    const LocalizedString& term = p_server.config.Unique<TeamConfigComponent>().PlayerLeftNotificationTerm;
+    for (const GameEntity& member : p_server.game.Find<Indices::PlayersByTeam>(p_teamId))
+        Notify(p_server, &member, term, p_name);
 }
 
 /// Nobody can ask again and again. A guest whom one host always invites could never be invited by another team, and a
@@ -157,8 +160,8 @@ struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
         const GameEntity* team = Game().Find<Indices::Id>(p_request.TeamId);
         // The menu may still have shown an older state of the team.
         if (!CanJoin(player, team))
-            return Tell(&player, IsOfPlayers(team) && IsFull(Role(), *team) ? LocalizedString{"Team.Full"}
-                                                                            : Settings().JoinRequestRefusedTerm);
+            return Tell(&player, IsOfPlayers(team) && IsFull(*team) ? LocalizedString{"Team.Full"}
+                                                                    : Settings().JoinRequestRefusedTerm);
         if (Role().State<AskingPauses>().Has(player, *team, Now()))
             return Tell(&player, Settings().JoinRequestRefusedTerm);
         for (const GameEntity& pending : Game().Find<Indices::PendingJoinTeamRequest>(p_request.TeamId))
@@ -253,7 +256,7 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
         const GameEntity *team = TeamOf(Game(), host), *guestsTeam = TeamOf(Game(), *guest);
         if (!IsOfPlayers(team) || !IsOfPlayers(guestsTeam))
             return JDebug::LogError("Corrupted invite sender or target team entity");
-        if (team == guestsTeam) return;
+        if (team == guestsTeam || IsAsked(Game(), *guest, team->Get<Id>().Value)) return;
         // The host's menu may still have shown an older state of the guest, and has said that the invitation is sent.
         const bool hasTeam = MembersOf(*guestsTeam) > 1;
         if (hasTeam) JDebug::LogError("Cannot invite a player that is already in a team with other players");
@@ -297,10 +300,6 @@ struct LostInvitationRemover : DrovSystem {
     }
 };
 
-/// Friends who were asked to come along into the next match. Until they play or join somebody, they are neither asked
-/// again nor brought to the host without a question: they may have said no.
-struct AskedFriends : AskingPauses {};
-
 /// A player who leaves a match also leaves the team. So this system keeps the name of the team on the player.
 struct LastTeamNoter : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Episodes::InExploration, Authority>();
@@ -308,7 +307,6 @@ struct LastTeamNoter : DrovSystem {
     /// A player who comes back from another server may still be marked as in the match there.
     bool IsReady() const { return Game().HasUnique<Episodes::EpisodeUserList>(); }
     void Update(GameEntity& p_player) {
-        Role().State<AskedFriends>().EndFor(p_player);
         if (const auto* team = p_player.TryGet<TeamNameRef>()) p_player.Replace<LastTeam>({team->TeamName});
     }
 };
@@ -354,7 +352,7 @@ private:
 };
 
 /// Friends are one team again as they come back from a match, or from a lost connection right after it. Only when one
-/// of them already waits for the next match, the other is asked. Those who are asked are one team meanwhile.
+/// of them already waits for the next match, the other is asked.
 struct FriendsReuniter : DrovSystem {
     static constexpr auto Whom =
         AllOf<LastTeam, TeamRef, UserRef, Authority>().NoneOf<Episodes::InExploration, Players::PlayerDisconnected>();
@@ -362,53 +360,37 @@ struct FriendsReuniter : DrovSystem {
 
     void Initialize() { m_back = Game().GetGroup(Whom); }
     void Update(GameEntity& p_player) {
+        const GameEntity *own = TeamOf(Game(), p_player),
+                         *lastTeam = Game().Find<Indices::Team>(View(p_player.Get<LastTeam>().Name));
         // This server doesn't see the end of a match on another one.
-        const GameEntity* lastTeam = Game().Find<Indices::Team>(View(p_player.Get<LastTeam>().Name));
-        if (lastTeam && lastTeam != TeamOf(Game(), p_player) && !lastTeam->Is<Episodes::InExploration>())
-            NoteLateFriends(Game(), *lastTeam);
-        while (const GameEntity* found = FindFriend(p_player)) {
+        if (lastTeam && lastTeam != own && !lastTeam->Is<Episodes::InExploration>()) NoteLateFriends(Game(), *lastTeam);
+        for (const GameEntity* mate : FriendsApartFrom(p_player)) {
             // Friends who have seen the results to the end are still a team. When those who left earlier are one too,
             // each of the others goes over alone, as soon as there is an own team.
-            if (lastTeam && lastTeam == TeamOf(Game(), p_player) && !IsAlone(Game(), p_player) &&
-                !IsAlone(Game(), *found) && !IsWaiting(p_player)) {
+            const bool areTeams = own == lastTeam && !IsAlone(Game(), p_player) && !IsAlone(Game(), *mate);
+            if (areTeams && !IsWaiting(p_player)) {
                 p_player.Remove<TeamRef>();
                 p_player.TryRemove<TeamNameRef>();
                 return;
             }
-            const bool isHost = RankOf(p_player) > RankOf(*found);
-            const bool mayRefuse = HasOnlyAsked(isHost ? p_player : *found, isHost ? *found : p_player);
-            if (!mayRefuse || IsWaiting(p_player)) return;  // otherwise, the player needs the other friends as well
+            Reunite(p_player, *mate);
+            // The answer to a friend who waits may be no, so the player also needs the others.
+            if (IsWaiting(p_player) || !IsWaiting(*mate)) return;
         }
     }
 
 private:
-    /// A friend who is asking others comes first: they may say yes, and would leave the player behind.
-    const GameEntity* FindFriend(const GameEntity& p_player) const {
-        const GameEntity* found = nullptr;
-        for (const GameEntity& mate : m_back) {
-            if (&mate == &p_player || mate.Get<LastTeam>().Name != p_player.Get<LastTeam>().Name) continue;
-            if (AreOpposed(mate, p_player)) continue;  // has changed sides since the match
-            const GameEntity* team = TeamOf(Game(), mate);
-            if (!IsOfPlayers(team) || team == TeamOf(Game(), p_player) || IsFull(Role(), *team)) continue;
-            if (HasAsked(mate, p_player) || HasAsked(p_player, mate)) continue;
-            if (!found || std::pair(IsAsking(mate), RankOf(mate)) > std::pair(IsAsking(*found), RankOf(*found)))
-                found = &mate;
-        }
-        return found;
+    /// Those with the highest rank come first.
+    std::vector<const GameEntity*> FriendsApartFrom(const GameEntity& p_player) const {
+        std::vector<const GameEntity*> friends;
+        for (const GameEntity& mate : m_back)
+            if (mate.Get<LastTeam>().Name == p_player.Get<LastTeam>().Name &&
+                mate.Get<TeamRef>().TeamId != p_player.Get<TeamRef>().TeamId &&
+                !AreOpposed(mate, p_player))  // has changed sides since the match
+                friends.push_back(&mate);
+        std::ranges::sort(friends, std::greater(), [this](const GameEntity* p_mate) { return RankOf(*p_mate); });
+        return friends;
     }
-    bool IsAsking(const GameEntity& p_host) const {
-        for (const GameEntity& open : Game().GetGroup(AllOf<PlayerInvitation>().NoneOf<Destroyed>()))
-            if (open.Get<PlayerInvitation>().TeamId == p_host.Get<TeamRef>().TeamId) return true;
-        return false;
-    }
-    /// True when somebody in the host's team has asked the guest since their match.
-    bool HasAsked(const GameEntity& p_host, const GameEntity& p_guest) const {
-        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_host.Get<TeamRef>().TeamId))
-            if (Role().State<AskedFriends>().Has(member, p_guest, Now())) return true;
-        return false;
-    }
-    uint32_t Now() const { return Game().Unique<Times::LocalTick>().Current; }
-
     /// The others come to the friend with the highest rank. One who is alone may leave for the others at the same time,
     /// but one who waits for the next match would lose the place. Friends of the same rank go to the one with the
     /// lowest id: when three come back in one tick, two of them must not go to different friends.
@@ -419,20 +401,14 @@ private:
         const GameEntity* team = TeamOf(Game(), p_player);
         return team && team->Has<Episodes::InWaitingLine>();
     }
-    /// Returns true when the guest may say no. The guest still remembers the last team in any case: the host may leave
-    /// before the next friend comes back.
-    bool HasOnlyAsked(const GameEntity& p_host, const GameEntity& p_guest) {
-        if (!IsAlone(Game(), p_guest)) return false;
-        const bool mayRefuse = IsWaiting(p_host) || IsWaiting(p_guest);
-        if (mayRefuse) {
-            CreateCommand<InvitePlayer>(Role(), {p_guest.Get<UserRef>().UserID}, p_host.Get<Id>().Value);
-            Role().State<AskedFriends>().Add(p_host, p_guest,
-                                             Now() + static_cast<uint32_t>(Times::Duration::TICKS_PER_HOUR));
-        } else {
-            const uint32_t team = p_host.Get<TeamRef>().TeamId;
-            CreateCommand<JoinTeam>(Role(), {.TeamId = team, .IsReunion = true}, p_guest.Get<Id>().Value);
-        }
-        return mayRefuse;
+    void Reunite(const GameEntity& p_one, const GameEntity& p_other) const {
+        const bool isHost = RankOf(p_one) > RankOf(p_other);
+        const GameEntity &host = isHost ? p_one : p_other, &guest = isHost ? p_other : p_one;
+        if (!IsAlone(Game(), guest) || IsAsked(Game(), host, guest.Get<TeamRef>().TeamId)) return;
+        if (IsWaiting(host) || IsWaiting(guest))
+            CreateCommand<InvitePlayer>(Role(), {guest.Get<UserRef>().UserID}, host.Get<Id>().Value);
+        else
+            CreateCommand<JoinTeam>(Role(), {host.Get<TeamRef>().TeamId, true}, guest.Get<Id>().Value);
     }
 
     GroupOf<In::Game> m_back;
@@ -466,7 +442,7 @@ struct LeaveTeamHandler : ATeamHandler<LeaveTeam> {
         leaver.Remove<TeamNameRef>();
         // A player who comes back from a match is in the team again as soon as the others are back.
         if (leaver.Is<Episodes::InExploration>() || !leaver.Has<UserRef>() || !leaver.Has<PlayerName>()) return;
-        TellOfLeaver(team, leaver);
+        TellOfLeaver(Role(), team, leaver.Get<PlayerName>().Value);
     }
 };
 
@@ -482,7 +458,7 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         const GameEntity* team = Game().Find<Indices::Id>(p_join.TeamId);
         if (!CanJoin(joiner, team)) {
             // Others may have joined after the invitation.
-            if (IsOfPlayers(team) && IsFull(Role(), *team)) Tell(&joiner, {"Team.Full"});
+            if (!p_join.IsReunion && IsOfPlayers(team) && IsFull(*team)) Tell(&joiner, {"Team.Full"});
             return;
         }
         // Two players who have invited each other may accept in the same tick, and would only change places.
@@ -494,11 +470,10 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         // Friends who have met in a match want to find each other again after it.
         if (joiner.Is<Episodes::InExploration>()) joiner.Replace<LastTeam>({team->Get<Team>().Name});
         if (p_join.IsReunion) return;
-        Role().State<AskedFriends>().EndFor(joiner);
         Tell(&joiner, Settings().YouJoinedNotificationTerm);
         for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_join.TeamId))
             if (&member != &joiner) Tell(&member, Settings().PlayerJoinedNotificationTerm, &joiner);
-        TellOfLeaver(former, joiner);
+        TellOfLeaver(Role(), former, joiner.Get<PlayerName>().Value);
     }
 };
 

@@ -9,10 +9,8 @@
 #include "core/components/NetworkComponents.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
-#include "data/net/Connections.h"
 #include "data/world/Factions.h"
 #include "data/world/Users.h"
-#include "gameplay/common/NotificationsUtil.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "net/commands/CommandHandler.h"
 
@@ -102,8 +100,11 @@ struct TeamPlayersUpdater : DrovSystem {
             });
         };
         if (listed.size() == m_members.size() && std::ranges::all_of(m_members, isKnown)) return;
+        // A player who has been away for too long leaves the team without a command. Friends must know that they have
+        // to invite this player again.
         for (const TeamPlayerData& member : listed)
-            if (!IsMember(member.UserId) && HasLeftWorld(View(member.UserId))) TellOfLost(member.DisplayName, p_team);
+            if (!IsMember(member.UserId) && HasLeftWorld(View(member.UserId)))
+                TellOfLeaver(Role(), p_team.Get<Id>().Value, member.DisplayName);
         TeamPlayers players;
         for (const auto& [user, name] : m_members) players.PlayersData.Add({*user, *name});
         p_team.Replace<TeamPlayers>(std::move(players));
@@ -112,17 +113,6 @@ struct TeamPlayersUpdater : DrovSystem {
 private:
     bool HasLeftWorld(std::string_view p_user) const {
         return !Game().Find<Indices::PlayerByUser>(p_user) && !World().Find<Indices::WorldPlayerByUser>(p_user);
-    }
-    /// A player who has been away for too long leaves the team without a command. Friends must know that they have to
-    /// invite this player again.
-    void TellOfLost(const Text& p_name, const GameEntity& p_team) const {
-        const NotificationsUtil::Notice notice{
-            Config().Unique<TeamConfigComponent>().PlayerLeftNotificationTerm,
-            Config().Unique<Drovix::UI::Notifications::NotificationConfigComponent>().ServerDefaultColor,
-            {"TEAM_MEMBER", p_name}};
-        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
-            if (const auto* client = member.TryGet<Networking::NetworkClientRef>())
-                NotificationsUtil::CreateServerNotification(Role(), notice, client->Id);
     }
     bool IsMember(const Text& p_user) const {
         return std::ranges::any_of(m_members, [&](const auto& p_member) { return *p_member.first == p_user; });

@@ -3,11 +3,18 @@
 #include "data/world/Teams.h"
 #include "ecs/ContextOf.h"
 
+namespace Drovix {
+class Contexts;
+}
+
 namespace Drovix::Teams {
 
 /// The entity of the player's team on this server. Null for a moment after the player has left a team.
 inline GameEntity* TeamOf(GameContext& p_game, const GameEntity& p_member) {
     return p_game.Find<Indices::Id>(p_member.GetOrDefault<TeamRef>().TeamId);
 }
+
+/// Tells the members on this server that a player has left the team.
+void TellOfLeaver(Contexts& p_server, uint32_t p_teamId, const Text& p_name);
 
 }
