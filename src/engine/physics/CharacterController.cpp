@@ -1,9 +1,7 @@
 #include "engine/physics/CharacterController.h"
 
 #include <algorithm>
-#include <array>
 #include <utility>
-#include <vector>
 
 #include "engine/MainThread.h"
 #include "engine/Object.h"
@@ -34,14 +32,6 @@ struct Box {
         return true;
     }
     Box Grown(const btVector3& p_by) const { return {Low - p_by, High + p_by}; }
-    /// An order that is the same for all roles. Two things seldom begin at the same place.
-    friend bool operator<(const Box& p_one, const Box& p_other) {
-        if (p_one.Low.x() != p_other.Low.x()) return p_one.Low.x() < p_other.Low.x();
-        const auto others = [](const Box& p_box) {
-            return std::array{p_box.Low.y(), p_box.Low.z(), p_box.High.x(), p_box.High.y(), p_box.High.z()};
-        };
-        return others(p_one) < others(p_other);
-    }
 };
 
 /// One Move: where the capsule is, and all that may be in its way.
@@ -112,7 +102,6 @@ private:
     Box m_known;              // all colliders in this box are among the pieces
 
     struct Near {
-        std::vector<std::pair<Box, const ColliderPlace*>> Colliders;  // with the boxes around them
         std::vector<Piece> Pieces;
         // The box around each piece, with the gap that the walker keeps. Most pieces are too far away, so these stand
         // close together.
@@ -144,39 +133,31 @@ void Walk::LookAround(const Box& p_box) {
     const btVector3 nearlyGap = btVector3(1, 1, 1) * (m_skin - 0.001f);
     m_near.Pieces.clear();
     m_near.Around.clear();
-    m_near.Colliders.clear();
     const auto note = [&](const Collider& p_collider) {
         if (p_collider.IsTrigger() || !m_settings.Obstacles.Contains(p_collider.Owner().Layer())) return;
         if (p_collider.Owner().IsBelow(m_walker)) return;
         const ColliderPlace& place = PhysicsWorld::State::PlaceOf(p_collider);
-        Box around;
-        place.Shape->getAabb(place.Pose, around.Low, around.High);
-        m_near.Colliders.emplace_back(around, &place);
-    };
-    NearColliders(note).FindIn(m_world, center, halfSize);
-    // When two things are equally near, the first one counts. Bullet's order depends on what was there before. With it,
-    // players would slide along a rock in another way on the server than on their client, which would correct them.
-    std::ranges::sort(m_near.Colliders,
-                      [](const auto& p_one, const auto& p_other) { return p_one.first < p_other.first; });
-    for (const auto& [around, place] : m_near.Colliders) {
-        if (!place->Triangles) {
-            m_near.Pieces.push_back({place, PillarOf(*place, m_start)});
+        if (!place.Triangles) {
+            Box around;
+            place.Shape->getAabb(place.Pose, around.Low, around.High);
+            m_near.Pieces.push_back({&place, PillarOf(place, m_start)});
             m_near.Around.push_back(Box{around.Low - m_start, around.High - m_start}.Grown(gap));
-            continue;
+            return;
         }
         m_near.Triangles.clear();
-        AddTriangles(*place, center, halfSize, m_start, m_near.Triangles);
+        AddTriangles(place, center, halfSize, m_start, m_near.Triangles);
         for (const Triangle& triangle : m_near.Triangles) {
             const auto& [a, b, c] = triangle.Corners;
-            Box corners{a, a};
+            Box around{a, a};
             for (const btVector3& corner : {b, c}) {
-                corners.Low.setMin(corner);
-                corners.High.setMax(corner);
+                around.Low.setMin(corner);
+                around.High.setMax(corner);
             }
-            m_near.Pieces.push_back({place, {}, triangle});
-            m_near.Around.push_back(corners.Grown(nearlyGap));
+            m_near.Pieces.push_back({&place, {}, triangle});
+            m_near.Around.push_back(around.Grown(nearlyGap));
         }
-    }
+    };
+    NearColliders(note).FindIn(m_world, center, halfSize);
 }
 
 std::optional<Impact> Walk::CastAt(const Piece& p_piece, const Mover& p_mover, float p_length, float p_gap) const {
