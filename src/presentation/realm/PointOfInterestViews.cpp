@@ -46,32 +46,24 @@ struct PoIOverlayVisibilityUpdater : DrovSystem {
     }
 };
 
-/// The places where the player has been in this match. They are kept here, because after a lost connection all entities
-/// come anew.
-struct VisitedPlaces {
-    std::set<Text> Ids;
-};
-
-/// The map tells the name of a place only to those who have been there.
+/// The map tells the name of a place only to those who have been there in this match.
 struct VisitedPlaceTagger : DrovSystem {
     static constexpr auto Whom = AllOf<PoiWorldPoint>();
 
-    bool IsReady() {
-        const GameEntity* player = LocalPlayerOf(Game());
-        if (!player) return false;
-        std::set<Text>& visited = Role().State<VisitedPlaces>().Ids;
-        const auto* range = player->TryGet<InPoIRange>();
-        const GameEntity* place = range ? Game().Find<Indices::Id>(range->PoIId) : nullptr;
-        if (!player->Is<Episodes::InExploration>())
-            visited.clear();
+    bool IsReady() { return Game().Is<LocalPlayer>(); }
+    void UpdateAll(GameEntities p_onMap) {
+        const GameEntity& player = *LocalPlayerOf(Game());
+        const GameEntity* place = Game().Find<Indices::Id>(player.GetOrDefault<InPoIRange>().PoIId);
+        if (!player.Is<Episodes::InExploration>())
+            m_visited.clear();
         else if (place && place->Has<GD::GdId>())
-            visited.insert(place->Get<GD::GdId>().Value);
-        return true;
+            m_visited.insert(place->Get<GD::GdId>().Value);
+        for (GameEntity* point : p_onMap)
+            point->Set<Tracking::IdentifiedByLocalTeam>(m_visited.contains(point->Get<PoiWorldPoint>().PoIGdId));
     }
-    void Update(GameEntity& p_onMap) {
-        p_onMap.Set<Tracking::IdentifiedByLocalTeam>(
-            Role().State<VisitedPlaces>().Ids.contains(p_onMap.Get<PoiWorldPoint>().PoIGdId));
-    }
+
+private:
+    std::set<Text> m_visited;  // not on the places: after a lost connection, all entities come anew
 };
 
 struct PoIOverlaySettings {
