@@ -4,7 +4,6 @@
 #include "core/components/Components.h"
 #include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
-#include "data/body/Players.h"
 #include "data/ui/Menus.h"
 #include "data/world/Episodes.h"
 #include "data/world/Users.h"
@@ -54,10 +53,7 @@ struct HideOrDestroyPreviousMenu : DrovSystem {
 struct ShowCurrentMenu : DrovSystem {
     static constexpr auto Whom = AllOf<CurrentMenu>();
     void Update(UIEntity& p_menu) {
-        const GameEntity* player = LocalPlayerOf(Game());
-        const bool hasResults =
-            player && (player->Has<Episodes::EpisodeGameOver>() || player->Has<Episodes::EpisodeResults>());
-        if (CanBeSeen(&p_menu)) SetDisplayed(p_menu, !hasResults);
+        if (CanBeSeen(&p_menu)) SetDisplayed(p_menu, !UI().Is<Episodes::UI::EpisodeResultsOverlay>());
     }
 };
 
