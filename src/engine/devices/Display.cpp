@@ -219,7 +219,10 @@ bool ReadEvents() {
         if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_F11 && !event.key.repeat)
             SetFullScreen(!IsFullScreen());
         // No event says that the player has chosen another rate. But the window gets the focus back after that.
-        if (event.type == SDL_WINDOWEVENT) MeasureMonitor(), MakeRoomForTitle();
+        if (event.type == SDL_WINDOWEVENT) {
+            MeasureMonitor();
+            MakeRoomForTitle();
+        }
         WindowInput::Feed(*g_window, event);
     }
     return isOpen;
