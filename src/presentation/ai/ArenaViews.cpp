@@ -9,6 +9,7 @@
 #include "data/world/Factions.h"
 #include "engine/render/MeshRenderers.h"
 #include "gameplay/combat/CombatUtility.h"
+#include "gameplay/common/EpisodeUtil.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "presentation/rendering/NearEye.h"
 #include "presentation/ui/widgets/View.h"
@@ -72,8 +73,7 @@ class BuildingInDangerView final : public GameView<BuildingInDangerSettings, Bui
     /// Minions fight on after the end of the match. This is no news for players who are on their way to the village.
     bool IsFighting() const {
         const GameEntity* player = LocalPlayerOf(Role().game);
-        return player && !player->Is<Episodes::InHQ>() && !player->Has<Episodes::EpisodeGameOver>() &&
-               !player->Has<Episodes::EpisodeResults>();
+        return player && !player->Is<Episodes::InHQ>() && !EpisodeUtil::IsMatchOver(*player);
     }
 
     OptionalPart<Engine::Object> m_image{*this, &Settings::Image};

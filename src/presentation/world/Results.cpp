@@ -11,6 +11,7 @@
 #include "data/world/Episodes.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "engine/tweens/Tweens.h"
+#include "gameplay/common/EpisodeUtil.h"
 #include "presentation/audio/KeptSound.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/GradientImage.h"
@@ -28,8 +29,7 @@ using Engine::Seconds;
 struct EpisodeResultsOverlayUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer>().NoneOf<Cinematics::CinematicRef>();
     void Update(GameEntity& p_player) {
-        if (!p_player.Has<EpisodeGameOver>() && !p_player.Has<EpisodeResults>())
-            return Close<EpisodeResultsOverlay>(UI());
+        if (!EpisodeUtil::IsMatchOver(p_player)) return Close<EpisodeResultsOverlay>(UI());
         UIEntity& overlay = Open<EpisodeResultsOverlay>(UI(), Config().Unique<OverlayConfigComponent>().EpisodeResults);
         SetDisplayed(overlay, true);
         ShowEntity(overlay, p_player);

@@ -20,6 +20,7 @@
 #include "data/world/Episodes.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/combat/Fighters.h"
+#include "gameplay/common/EpisodeUtil.h"
 #include "gameplay/common/Reach.h"
 #include "net/commands/CommandHandler.h"
 #include "replication/authority/LocalPlayer.h"
@@ -94,8 +95,8 @@ struct KnockedOutOwnerHoldableDropper : DrovSystem {
     void Update(GameEntity& p_item) {
         const GameEntity* holder = GetHolder(Game(), p_item);
         if (!holder || !holder->Is<Authority>()) return;
-        if (holder->Has<Combat::Damages::KnockedOut>() || holder->Has<Episodes::EpisodeGameOver>() ||
-            holder->Has<Episodes::EpisodeResults>() || IsLeftBehind(p_item, *holder))
+        if (holder->Has<Combat::Damages::KnockedOut>() || EpisodeUtil::IsMatchOver(*holder) ||
+            IsLeftBehind(p_item, *holder))
             CreateCommand<DropHoldable>(Role(), {}, holder->Get<Id>().Value);
     }
 

@@ -2,6 +2,7 @@
 #include "data/combat/CombatUI.h"
 #include "data/combat/Health.h"
 #include "data/world/Episodes.h"
+#include "gameplay/common/EpisodeUtil.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/ui/elements/Displayables.h"
@@ -74,9 +75,7 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken, Kn
     void HideArc() const {
         if (m_arc) m_arc->Hide();
     }
-    bool IsMatchOver() const {
-        return IsLinked() && (Entity().Has<Episodes::EpisodeGameOver>() || Entity().Has<Episodes::EpisodeResults>());
-    }
+    bool IsMatchOver() const { return IsLinked() && EpisodeUtil::IsMatchOver(Entity()); }
 
     void OnUpdate() override {
         const Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();

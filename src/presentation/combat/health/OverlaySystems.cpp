@@ -9,6 +9,7 @@
 #include "data/ui/Elements.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
+#include "gameplay/common/EpisodeUtil.h"
 #include "presentation/ui/elements/UISpawner.h"
 
 namespace Drovix::Combat::Damages {
@@ -48,7 +49,7 @@ struct KnockOutOverlayUpdater : DrovSystem {
 private:
     static bool IsWaitingForHelp(const GameEntity& p_player) {
         return p_player.Has<KnockedOut>() && !p_player.Has<Cinematics::CinematicRef>() &&
-               !p_player.Has<Episodes::EpisodeGameOver>() && !p_player.Has<Episodes::EpisodeResults>();
+               !EpisodeUtil::IsMatchOver(p_player);
     }
 };
 

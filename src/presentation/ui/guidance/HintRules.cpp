@@ -14,6 +14,7 @@
 #include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "gameplay/avatars/CustoUtil.h"
+#include "gameplay/common/EpisodeUtil.h"
 #include "gameplay/world/episodes/OpeningHours.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "net/inputs/InputService.h"
@@ -28,8 +29,7 @@ using Episodes::InHQ;
 static bool IsInHub(const GameEntity& p_player) { return p_player.Is<InHQ>() && !p_player.Is<InExploration>(); }
 /// False after the end: a hint would lie on the results, and help nobody.
 static bool IsInMatch(const GameEntity& p_player) {
-    return !p_player.Is<InHQ>() && p_player.Is<InExploration>() && !p_player.Has<Episodes::EpisodeGameOver>() &&
-           !p_player.Has<Episodes::EpisodeResults>();
+    return !p_player.Is<InHQ>() && p_player.Is<InExploration>() && !EpisodeUtil::IsMatchOver(p_player);
 }
 
 static bool IsIdleInHub(const GameEntity& p_player, UIContext& p_ui) {
