@@ -5,6 +5,7 @@
 #include <grpcpp/security/credentials.h>
 #include <sys/socket.h>
 
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -37,6 +38,11 @@ public:
     bool IsUnauthenticated() const {
         const std::lock_guard lock(m_mutex);
         return m_end && m_end->Code == EStatus::Unauthenticated;
+    }
+    /// True when the call has ended because no answer came in time.
+    bool IsUnanswered() const {
+        const std::lock_guard lock(m_mutex);
+        return m_end && m_end->Code == EStatus::DeadlineExceeded;
     }
 
     void Start(grpc::GenericStub p_stub, std::string p_path, grpc::CompletionQueue& p_queue) {
@@ -171,11 +177,14 @@ struct Connection::Transport {
 
     /// When the name is unknown, because the machine has no network yet, gRPC waits up to two minutes before it looks
     /// the name up again. A new channel does that at once. It also helps a laptop that has gone to another network: on
-    /// the dead connection, the question for the game's server failed only after five seconds.
+    /// the dead connection, the question for the game's server failed only after five seconds. Some networks, such as
+    /// those of trains, confirm data that they can't deliver any more. There, only a call without an answer tells that
+    /// the connection is dead, and the player would wait for six minutes.
     grpc::GenericStub NewStub() {
         constexpr double PAUSE_SECONDS = 5;
-        if (const uint32_t address = OwnAddress(); address != 0 && std::exchange(Address, address) != address)
-            Channel = CreateChannel(Endpoint);
+        const uint32_t address = OwnAddress();
+        const bool hasMoved = address != 0 && std::exchange(Address, address) != address;
+        if (IsLineDoubtful.exchange(false) || hasMoved) Channel = CreateChannel(Endpoint);
         const double now = Engine::GameTime();
         const grpc_connectivity_state state = Channel->GetState(false);
         WasConnected |= state == GRPC_CHANNEL_READY;
@@ -191,6 +200,7 @@ struct Connection::Transport {
         for (bool hasWorked = false; Queue.Next(&tag, &hasWorked);) {
             const std::shared_ptr<RunningCall> call = Find(tag);
             if (call->Proceed(hasWorked)) continue;
+            if (call->IsUnanswered()) IsLineDoubtful = true;
             const std::lock_guard lock(Mutex);
             auto ended = Running.extract(tag);
             if (call->IsUnauthenticated() && !ended.mapped().Token.empty())
@@ -212,6 +222,7 @@ struct Connection::Transport {
     uint32_t Address = OwnAddress();
     std::shared_ptr<grpc::Channel> Channel = CreateChannel(Endpoint);
     bool WasConnected = false;
+    std::atomic<bool> IsLineDoubtful = false;  ///< a call has had no answer since the channel was made
     double NextChannel = 0;
     grpc::CompletionQueue Queue;
     std::mutex Mutex;

@@ -1,14 +1,20 @@
+#include <poll.h>
+#include <sys/socket.h>
+
 #include "backend/api/Accounts.h"
 #include "backend/api/Meta.h"
 #include "backend/api/Worlds.h"
 #include "backend/calls/Backoff.h"
+#include "backend/calls/Connection.h"
 #include "backend/calls/Messages.h"
 #include "backend/users/Whitelist.h"
+#include "net/transport/Sockets.h"
 #include "tests/TestOnline.h"
 
 namespace Drovix::DB {
 namespace {
 
+using namespace Networking;
 using Refusal = TestServices::EStatus;
 
 TEST(Messages, NameTheFieldThatTheProtocolLacksOrTypesDifferently) {
@@ -56,6 +62,74 @@ TEST(Call, FailsWithItsStatusAndSaysSoOnce) {
     EXPECT_EQ(StatusOf(online.Ended(Call(dbio, impatient, {"x"}))), EStatus::DeadlineExceeded);
     // The role must be able to end without waiting for this call.
     (void)Call(dbio, Api::Users::Get, {"x"});
+}
+
+/// Stands between a game and the services, as the network of a train does. It goes on taking what is sent on a lost
+/// connection.
+class Proxy {
+public:
+    explicit Proxy(int p_services) : m_services(MakeEndpoint(LOOPBACK, static_cast<uint16_t>(p_services))) {
+        Bind(m_listener, MakeEndpoint(LOOPBACK, 0));
+        listen(m_listener.Handle(), 8);
+    }
+    int Port() const { return PortOf(m_listener.LocalEndpoint()); }
+    void LoseConnections() { m_areLost = true; }
+
+private:
+    struct Line {
+        Socket Game, Services;
+        bool IsLost = false;
+    };
+
+    void Run(const std::stop_token& p_end) {
+        constexpr int WAIT_MS = 5;
+        for (std::vector<Line> lines; !p_end.stop_requested();) {
+            std::vector<pollfd> handles{{m_listener.Handle(), POLLIN, 0}};
+            for (const Line& line : lines)
+                for (const Socket* end : {&line.Game, &line.Services}) handles.push_back({end->Handle(), POLLIN, 0});
+            poll(handles.data(), handles.size(), WAIT_MS);
+            if (m_areLost.exchange(false))
+                for (Line& line : lines) line.IsLost = true;
+            for (size_t i = 1; i < handles.size(); ++i)
+                if (handles[i].revents) Pass(lines[(i - 1) / 2], i % 2 == 1);
+            std::erase_if(lines, [](const Line& p_line) { return !p_line.Game; });
+            if (!handles[0].revents) continue;
+            Line line{Socket(accept(m_listener.Handle(), nullptr, nullptr)), Socket(socket(AF_INET, SOCK_STREAM, 0))};
+            connect(line.Services.Handle(), reinterpret_cast<const sockaddr*>(&m_services), sizeof m_services);
+            lines.push_back(std::move(line));
+        }
+    }
+    static void Pass(Line& p_line, bool p_isFromGame) {
+        std::array<char, 65536> bytes;
+        const Socket &from = p_isFromGame ? p_line.Game : p_line.Services,
+                     &to = p_isFromGame ? p_line.Services : p_line.Game;
+        const ssize_t count = from ? recv(from.Handle(), bytes.data(), bytes.size(), 0) : 0;
+        if (count <= 0)
+            p_line = {};
+        else if (!p_line.IsLost)
+            send(to.Handle(), bytes.data(), count, MSG_NOSIGNAL);
+    }
+
+    const Endpoint m_services;
+    const Socket m_listener = OpenSocket(SOCK_STREAM);
+    std::atomic<bool> m_areLost = false;
+    std::jthread m_thread{std::bind_front(&Proxy::Run, this)};
+};
+
+TEST(Call, TakesAnotherConnectionAfterOneThatGotNoAnswer) {
+    const TestServices services;
+    Proxy proxy(services.Port());
+    Connection line({"region", "127.0.0.1", proxy.Port()});
+    const auto statusAfter = [&](std::chrono::seconds p_deadline) {
+        const auto call = line.Start(Api::Users::Get.Row, "", "", p_deadline, "");
+        EXPECT_TRUE(StepUntil([&] { return call->End().has_value(); }, [] { std::this_thread::yield(); }));
+        return call->End().value_or(Status()).Code;
+    };
+    constexpr std::chrono::seconds LONG(60), SHORT(1);
+    EXPECT_EQ(statusAfter(LONG), EStatus::Unauthenticated);
+    proxy.LoseConnections();
+    EXPECT_EQ(statusAfter(SHORT), EStatus::DeadlineExceeded);
+    EXPECT_EQ(statusAfter(LONG), EStatus::Unauthenticated);
 }
 
 TEST(Call, ThatPaysIsRepeatedUntilItIsAnsweredButOnlyOnceItHasLeft) {
