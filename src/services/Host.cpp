@@ -207,6 +207,16 @@ std::chrono::nanoseconds TimeOfThread() {
     return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
 }
 
+/// All other calls wait for a slow one, and their callers may give up. So the log must name it.
+void WarnIfSlow(std::string_view p_call, std::chrono::steady_clock::time_point p_start) {
+    constexpr auto USUAL = 1s;
+    const auto time = std::chrono::steady_clock::now() - p_start;
+    if (time < USUAL) return;
+    const std::string call(p_call), seconds = std::to_string(std::chrono::round<std::chrono::seconds>(time).count());
+    LogRarely(Engine::ELogLevel::Warning, "slow " + call,
+              call + " took " + seconds + " s. Is the disk or the machine busy?");
+}
+
 /// Ends a call without reading it.
 class Refused : public grpc::ServerGenericBidiReactor {
 public:
@@ -263,6 +273,7 @@ public:
     int Port() const { return m_ports.front(); }
 
     void Advance() {
+        const auto startedAt = std::chrono::steady_clock::now();
         try {
             Call call(m_store);
             ForgetExpiredTokens(call);
@@ -273,6 +284,7 @@ public:
             const std::string text = std::string("Upkeep failed: ") + error.what();
             LogRarely(Engine::ELogLevel::Error, text, text);
         }
+        WarnIfSlow("Upkeep", startedAt);
     }
 
 private:
@@ -360,9 +372,11 @@ private:
                 p_exchange->End(EStatus::ResourceExhausted, "Too many replies wait to be read");
             if (p_exchange->IsOver()) return;
             const std::chrono::nanoseconds start = TimeOfThread();
+            const auto startedAt = std::chrono::steady_clock::now();
             Serve(m_store, p_method, p_metadata, *p_request, p_exchange);
             // Sign-ins have threads of their own, so their hashes hold up nobody here.
             if (p_method.Access != EAccess::Password) m_budget.Charge(p_metadata.Place, TimeOfThread() - start);
+            WarnIfSlow(p_method.Name, startedAt);
         };
         const auto refuse = [p_exchange] { p_exchange->End(EStatus::ResourceExhausted, "Too many sign-ins wait"); };
         Proceed proceed = [=, this, &p_method](std::chrono::milliseconds p_delay, EStatus p_status) {

@@ -314,6 +314,17 @@ TEST_F(Worlds, ASessionOutlivesARestartButNotTheLossOfItsServer) {
     EXPECT_EQ(SessionOn("north"), Ids());
 }
 
+TEST_F(Worlds, ACallThatHoldsUpTheOthersIsNamedInTheLog) {
+    std::unique_ptr<Caller::Pending> call;
+    {
+        const Call slowDisk(m_services.Store());
+        const auto start = std::chrono::steady_clock::now();
+        call = m_server.Start("world.v1.Sessions/Get", {{"world_instance", "1"}}, false);
+        Await("more than a second", [&] { return std::chrono::steady_clock::now() - start > 1500ms; });
+    }
+    Await("the warning", [&] { return m_log.Contains(" took "); });
+}
+
 TEST_F(Worlds, SharedStateReachesThoseWhoFollowItsCategoryWholeOrNotAtAll) {
     const auto update = [&](const char* p_batches) {
         return m_server.Try("world.v1.SharedState/BatchUpdate", InWorld({{"batches", Json::parse(p_batches)}}));
