@@ -84,7 +84,7 @@ struct ClientNetworkOptionsCreator : AOptionsCreator {
 
     void Execute() {
         const auto* error = Network().TryUnique<LastConnectionError>();
-        if (error && Setup().Now() - error->Time < m_cooldown && !HasNewToken()) return;
+        if (error && !m_answer && Setup().Now() - error->Time < m_cooldown && !HasNewToken()) return;
         if (HasEndpoint(false) || !Config().HasUnique<NetworkConfigComponent>()) return;
         if (Setup().WaitsUntilReady && (!DBIO().HasUnique<DB::AuthToken>() || UI().HasUnique<Users::UI::Onboarding>()))
             return ForgetError();
@@ -125,9 +125,13 @@ private:
         if (!m_answer) {
             m_answer = std::make_shared<std::optional<RoutingAnswer>>();
             m_refusedToken.reset();
+            m_askedAt = Setup().Now();
             Setup().GetServer(Role(), p_instance, [slot = m_answer](RoutingAnswer p_answer) { *slot = p_answer; });
         }
-        if (!*m_answer) return std::nullopt;
+        if (!*m_answer) {
+            BlameSlowServices();
+            return std::nullopt;
+        }
         const RoutingAnswer answer = **std::exchange(m_answer, nullptr);
         if (!p_hub.empty() && !answer.IsElsewhere) return ServerInfos{p_hub, Setup().Port.value_or(0)};
         if (!answer.Failure && answer.Server.Port != 0) {
@@ -147,6 +151,16 @@ private:
         return std::nullopt;
     }
 
+    /// The last error is often that of a server which has only sent the player elsewhere. The player must not read that
+    /// this server can't be reached, and look for a closed port.
+    void BlameSlowServices() {
+        constexpr double PATIENCE_SECONDS = 2;
+        const auto* error = Network().TryUnique<LastConnectionError>();
+        const bool isKnown = error && error->ErrorType == EConnectionErrorType::Services;
+        if (!isKnown && Setup().Now() > m_askedAt + PATIENCE_SECONDS)
+            Network().ReplaceUnique<LastConnectionError>({EConnectionErrorType::Services, Setup().Now()});
+    }
+
     void ForgetOtherServerThan(const ServerInfos& p_server) {
         const auto* last = Network().TryUnique<LastServerEndpoint>();
         if (!last || Role().State<WaysToVillage>().LeadToSameServer(*last, p_server)) return;
@@ -158,6 +172,7 @@ private:
     int32_t m_localPort = 0;
     int m_failures = 0;
     double m_cooldown = COOLDOWN_SECONDS;
+    double m_askedAt = 0;
     std::optional<Text> m_refusedToken;                      ///< none: the last answer was no refusal
     std::shared_ptr<std::optional<RoutingAnswer>> m_answer;  // shared with the call, which may outlive this system
 };

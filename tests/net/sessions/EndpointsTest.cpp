@@ -100,6 +100,23 @@ TEST(Endpoints, RoutingIsAskedTwiceWithoutBlockingAndAgainAfterThreeSeconds) {
     EXPECT_EQ(CallOf(client), "far:9");
 }
 
+TEST(Endpoints, AClientThatWaitsForTheServicesDoesNotBlameItsLastServer) {
+    TestMatch match({Client});
+    Contexts& client = match.Client();
+    std::function<void(RoutingAnswer)> answer;
+    client.State<NetworkSetup>().RolesOfProcess = Client;
+    client.State<NetworkSetup>().GetServer = [&](Contexts&, const std::string&, auto p_answer) { answer = p_answer; };
+    client.dBIO.ReplaceUnique<DB::Clients::RoutingClient>({});
+    client.dB.ReplaceUnique<Worlds::WorldInfos>({"world", "1"});
+    const double now = client.State<NetworkSetup>().Now();
+    client.network.ReplaceUnique<LastConnectionError>({EConnectionErrorType::NetworkManager, now});
+    match.RunTicks(5 * 30 + 5);
+    EXPECT_EQ(client.network.Unique<LastConnectionError>().ErrorType, EConnectionErrorType::Services);
+    answer({.Server = {"far", 9}});
+    match.RunTicks(1);
+    EXPECT_EQ(CallOf(client), "far:9");
+}
+
 TEST(Endpoints, ABannedClientSaysOnceWhyItHasNoServerAndAsksLessAndLessOften) {
     TestMatch match({Client});
     Contexts& client = match.Client();
