@@ -396,6 +396,10 @@ void PublishWhitelists(Call& p_call, const std::vector<std::string>& p_users) {
     }
 }
 
+void TellHubOfGain(Call& p_call, const std::string& p_user) {
+    if (!SessionServerOf(p_call, p_user)) PublishWhitelists(p_call, {p_user});
+}
+
 void LeaveLine(Call& p_call, const std::vector<std::string>& p_users) {
     bool isChanged = false;
     for (const std::string& user : p_users) isChanged |= p_call.Db.Run("DELETE FROM waiting WHERE user = ?", {user});

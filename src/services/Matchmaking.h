@@ -14,6 +14,10 @@ bool IsListed(Call& p_call, const std::string& p_user);
 /// of them may play where now.
 void PublishWhitelists(Call& p_call, const std::vector<std::string>& p_users);
 
+/// Call it with a user who has got money or experience. A match server may pay a reward only after its player has come
+/// home, and then the hub must read both again.
+void TellHubOfGain(Call& p_call, const std::string& p_user);
+
 void LeaveLine(Call& p_call, const std::vector<std::string>& p_users);
 
 /// Does the work that depends on time: it starts sessions for players who have waited long enough, and ends sessions

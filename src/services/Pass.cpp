@@ -3,6 +3,7 @@
 #include "progression.v3.pb.h"
 #include "services/Accounts.h"
 #include "services/Belongings.h"
+#include "services/Matchmaking.h"
 #include "services/Methods.h"
 
 namespace Drovix::Services {
@@ -44,8 +45,9 @@ V3::UserProgressionMap AddXp(Call& p_call, const V3::UserXPMap& p_request) {
     V3::UserProgressionMap reply;
     for (const auto& [user, xp] : p_request.user_xp()) {
         if (xp < 0) throw Refusal(EStatus::InvalidArgument, "Experience cannot be taken away");
-        if (p_call.Db.Run("UPDATE users SET xp = MIN(xp + ?, ?) WHERE id = ?", {xp, INT32_MAX, user}))
-            (*reply.mutable_user_progressions())[user] = ProgressionOf(p_call, user);
+        if (!p_call.Db.Run("UPDATE users SET xp = MIN(xp + ?, ?) WHERE id = ?", {xp, INT32_MAX, user})) continue;
+        (*reply.mutable_user_progressions())[user] = ProgressionOf(p_call, user);
+        TellHubOfGain(p_call, user);
     }
     return reply;
 }

@@ -1,5 +1,6 @@
 #include "services/Accounts.h"
 #include "services/Belongings.h"
+#include "services/Matchmaking.h"
 #include "services/Methods.h"
 #include "shop.v1.pb.h"
 
@@ -33,7 +34,9 @@ V1::UserMoneyMap GetMoney(Call& p_call, const V1::UserIDList& p_request) {
 V1::UserMoneyMap AddMoney(Call& p_call, const V1::UserMoneyMap& p_request) {
     V1::UserMoneyMap reply;
     for (const auto& [user, amount] : p_request.user_money()) {
-        if (WalletOf(p_call, user)) (*reply.mutable_user_money())[user] = Credit(p_call, user, amount);
+        if (!WalletOf(p_call, user)) continue;
+        (*reply.mutable_user_money())[user] = Credit(p_call, user, amount);
+        TellHubOfGain(p_call, user);
     }
     return reply;
 }

@@ -46,6 +46,7 @@ private:
         allowed.Ids.insert(p_whitelist.UserIds.begin(), p_whitelist.UserIds.end());
         // The record of a user may have changed too, also while there was no stream.
         if (std::exchange(m_isFirst, false) || p_whitelist.IsChange) RenewRecords(p_whitelist.UserIds);
+        if (p_whitelist.IsChange) RenewHoldings(p_whitelist.UserIds);
         allowed.HasArrived = true;
         allowed.Failure.clear();
     }
@@ -61,6 +62,15 @@ private:
         for (const std::string& user : p_users)
             if (UserDBUtil::Find(DB(), user)) request.UserIds.Add(user);
         if (!request.UserIds.empty()) DBIO().ReplaceUnique(std::move(request));
+    }
+
+    /// While the services are slow, a match server pays a reward only after its player has come home.
+    void RenewHoldings(const std::vector<std::string>& p_users) {
+        for (const std::string& user : p_users) {
+            if (!Game().Find<Indices::PlayerByUser>(user)) continue;
+            DBIO().CreateEntity().Add<Bank::ReadWalletRequest>({user});
+            DBIO().CreateEntity().Add<Progression::UserProgressionRequest>({user});
+        }
     }
 
     bool m_isFirst = false;  // the next list is the first one of its stream

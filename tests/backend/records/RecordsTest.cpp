@@ -2,6 +2,7 @@
 #include "data/avatars/Avatars.h"
 #include "data/backend/RecordCache.h"
 #include "data/backend/Requests.h"
+#include "data/meta/Bank.h"
 #include "data/meta/Progression.h"
 #include "data/world/Users.h"
 #include "ecs/ContextListener.h"
@@ -37,6 +38,24 @@ TEST(Records, AreAskedForAgainWhenTheAnswerWasLate) {
     WAIT(online, PointsOf(client, online.IdOf("Ann")) == 0);
     WAIT(online, client.dB.HasUnique<Shop::ShopContent>());
     WAIT(online, client.dB.UniqueEntity<Users::LocalUser>()->Has<OwnedItems>());
+}
+
+TEST(Records, OfAPlayerWhoIsHomeAgainAreReadOnceMoreWhenTheRewardIsLate) {
+    TestOnline online;
+    Contexts& matchServer = online.AddServer("second");
+    Contexts& client = online.AddPlayer("Ann");
+    const std::string ann = online.IdOf("Ann");
+    const auto money = [&] {
+        const GameEntity* wallet = client.game.Find<Indices::UserWallet>(ann);
+        return wallet ? static_cast<int64_t>(wallet->Get<Drovix::Bank::UserWallet>().Money) : -1;
+    };
+    WAIT(online, PointsOf(client, ann) == 0);
+    WAIT(online, money() >= 0);
+    const int64_t before = money();
+    matchServer.dBIO.CreateEntity().Add<Progression::UserPoints>({ann, 10, "xp/match"});
+    matchServer.dBIO.CreateEntity().Add<Bank::WalletOperationRequest>({ann, 30, "money/match"});
+    WAIT(online, PointsOf(client, ann) == 10);
+    WAIT(online, money() == before + 30);
 }
 
 struct BatchChanges : AContextListener {

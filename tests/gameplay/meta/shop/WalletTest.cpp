@@ -92,7 +92,7 @@ TEST_F(Wallets, AFloodOfRequestsIsOneMoreRead) {
     Change(5);
     Online.Services.Heal();
     WAIT(Online, Money() == Start + 5);
-    EXPECT_LE(CallsTo("GetMany"), reads + 2);
+    EXPECT_LE(CallsTo("GetMany"), reads + 3) << "the services also tell the server of the gain, which is one more read";
 }
 
 }
