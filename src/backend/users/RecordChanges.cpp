@@ -30,7 +30,14 @@ struct SetDisplayNameRequestHandler final : ARequestHandler<SetDisplayNameReques
         else if (StatusOf(user) == EStatus::InvalidArgument)
             TellRefusal(id, {name});
         else
-            JDebug::LogError("Failed to set name: " + user.ErrorMessage());
+            ReadBack(id, user.ErrorMessage());
+    }
+
+    /// Perhaps only the answer was late. Then the player's client already shows the new name, and this server would go
+    /// on without one.
+    void ReadBack(const std::string& p_userId, const std::string& p_error) const {
+        JDebug::LogError("Failed to set name: " + p_error);
+        UserDBUtil::GetUser(DBIO(), p_userId);
     }
 
     void TellRefusal(const std::string& p_userId, const Users::RefusedName& p_refused) {

@@ -291,11 +291,20 @@ TEST(DisplayNames, AreCheckedByTheServerAndTheBackendBeforeTheyAreStored) {
     WAIT(online, Find(online.Server().dB, ann)->DisplayName == "Annabel");
     WAIT(online, Find(client.dB, ann)->DisplayName == "Annabel");
 
+    online.Services.Fail("user.v1.Users/SetDisplayName", TestServices::EStatus::DeadlineExceeded, 1);
+    {
+        Services::Call late(online.Services.Store());
+        late.Db.Run("UPDATE users SET name = 'Annika' WHERE id = ?", {ann});
+        late.Commit();
+    }
+    rename("Annika");
+    WAIT(online, Find(online.Server().dB, ann)->DisplayName == "Annika");
+
     online.AddPlayer("Bob");
     rename("bob");
     WAIT(online, refusal()->DisplayName == "bob");
     EXPECT_TRUE(refusal()->IsTaken);
-    EXPECT_EQ(Find(client.dB, ann)->DisplayName, "Annabel");
+    EXPECT_EQ(Find(client.dB, ann)->DisplayName, "Annika");
 }
 
 }
