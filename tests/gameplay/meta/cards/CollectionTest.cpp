@@ -112,6 +112,18 @@ TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
     WAIT(Online, DeckOn(ann).size() == Full);
 }
 
+TEST_F(Collections, ACardLeavesTheDeckAlsoWhenTheServicesRestartBeforeTheyAnswer) {
+    Contexts& ann = Online.AddPlayer("Ann");
+    WAIT(Online, DeckOn(ann).size() == Full);
+    Online.Services.Hold("card.v1.Decks/RemoveCard");
+    CreateInput<Inputs::RemoveCardFromDeck>(ann, {DeckOn(ann)[0].InstanceId});
+    WAIT(Online, Online.Services.CallsTo("card.v1.Decks/RemoveCard") == 1);
+    Online.Services.Stop();
+    Online.Services.Heal();
+    Online.Services.Start();
+    WAIT(Online, DeckOn(ann).size() == Full - 1);
+}
+
 TEST_F(Collections, ACardIsAlsoReplacedInADeckThatIsTooLarge) {
     Contexts& ann = Online.AddPlayer("Ann");
     WAIT(Online, DeckOn(ann).size() == Full);
