@@ -6,6 +6,7 @@
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
 #include "engine/tweens/AnimationSequence.h"
+#include "gameplay/common/EpisodeUtil.h"
 #include "net/commands/CommandHandler.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/ui/elements/Displayables.h"
@@ -22,7 +23,7 @@ using Times::Timer;
 
 static bool IsScreenFree(Contexts& p_client) {
     const GameEntity* player = LocalPlayerOf(p_client.game);
-    return player && !player->Has<Cinematics::CinematicRef>() && !player->Has<Episodes::EpisodeGameOver>() &&
+    return player && !player->Has<Cinematics::CinematicRef>() && !EpisodeUtil::IsMatchOver(*player) &&
            !IsScreenCovered(p_client.uI) && p_client.uI.GetGroup(AllOf<LoadingScreenRequest>()).empty();
 }
 
