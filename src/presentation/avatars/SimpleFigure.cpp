@@ -77,6 +77,10 @@ float CoveredSkin::At(Vector3 p_place) const {
 
 Engine::RenderMesh SimpleFigure(Engine::SkinnedMeshRenderer& p_figure, const Engine::RenderMesh& p_mesh) {
     struct Look {
+        explicit Look(const Material& p_material, bool p_isBody)
+            : Dye(p_material.Find("_BaseColor") ? p_material.GetColor("_BaseColor") : Engine::WHITE) {
+            if (p_isBody) Bare.emplace(p_material);
+        }
         std::optional<Skin> Bare;
         Color Dye;
     };
@@ -92,12 +96,7 @@ Engine::RenderMesh SimpleFigure(Engine::SkinnedMeshRenderer& p_figure, const Eng
     for (size_t part = 0; part < p_mesh.SubMeshes.size(); ++part) {
         const Engine::SubMesh& all = p_mesh.SubMeshes[part];
         const Engine::CoarseTriangles* coarse = CoarsestOf(all);
-        const Material& material = *p_figure.SharedMaterial(part);
-        const std::optional<Skin>& skin =
-            looks
-                .emplace_back(part == 0 ? std::optional<Skin>(material) : std::nullopt,
-                              material.Find("_BaseColor") ? material.GetColor("_BaseColor") : Engine::WHITE)
-                .Bare;
+        const std::optional<Skin>& skin = looks.emplace_back(*p_figure.SharedMaterial(part), part == 0).Bare;
         const auto indices =
             std::span(p_mesh.Indices)
                 .subspan(coarse ? coarse->FirstIndex : all.FirstIndex, coarse ? coarse->IndexCount : all.IndexCount);
