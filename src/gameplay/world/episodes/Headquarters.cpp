@@ -6,6 +6,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/math/Random.h"
+#include "core/math/Vectors.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
 #include "core/views/WorldTransformComputer.h"
@@ -43,6 +44,7 @@ struct PlayerTeleportToHQ : DrovSystem {
         AllOf<Player, Authority, PlayerName>()
             .NoneOf<Moderation::Banned, InHQ, InExploration, Cinematics::CinematicRef, Players::InFTUe>();
 
+    void Initialize() { m_villages = Game().GetGroup(AllOf<HQ, Zones::Zone>()); }
     void UpdateAll(GameEntities p_players) {
         if (!IsFloorThere()) return;
         Game().GetGroup(AllOf<HQSpawnPoint>()).CopyTo(m_points);
@@ -52,12 +54,15 @@ struct PlayerTeleportToHQ : DrovSystem {
         m_places.clear();
         for (const GameEntity& player :
              Game().GetGroup(AllOf<Player, InHQ, Transforms::Position, Transforms::Rotation>()))
-            Note(player, {player.Get<Transforms::Position>().Value, player.Get<Transforms::Rotation>().Value});
+            NoteWhereItIs(player);
+        // Players who were sent in the last tick are there, but get their flag only in the next one.
+        for (const GameEntity* player : p_players)
+            if (StandsInVillage(*player)) NoteWhereItIs(*player);
         // After a restart of the server, a full village arrives at once. To find room for one player takes up to 1 ms.
         constexpr int MOST_AT_ONCE = 20;
         int arrivals = 0;
         for (const GameEntity* player : p_players) {
-            if (IsEmpty(player->Get<PlayerName>().Value)) continue;
+            if (IsEmpty(player->Get<PlayerName>().Value) || StandsInVillage(*player)) continue;
             if (++arrivals > MOST_AT_ONCE) break;
             for (size_t i = 0; i < m_there.size(); ++i) m_places[i].IsFriend = AreFriends(*player, *m_there[i]);
             const Transforms::Teleport arrival =
@@ -71,6 +76,16 @@ private:
     void Note(const GameEntity& p_player, const Transforms::Teleport& p_place) {
         m_there.push_back(&p_player);
         m_places.push_back({p_place});
+    }
+    void NoteWhereItIs(const GameEntity& p_player) {
+        Note(p_player, {p_player.Get<Transforms::Position>().Value, p_player.Get<Transforms::Rotation>().Value});
+    }
+    bool StandsInVillage(const GameEntity& p_player) const {
+        if (!p_player.Has<Transforms::Position>() || !p_player.Has<Transforms::Rotation>()) return false;
+        const Vector2 place = Vector2Util::ToVector2XZ(p_player.Get<Transforms::Position>().Value);
+        for (const GameEntity& zone : m_villages)
+            if (Zones::ZonesUtil::IsInZone(zone.Get<Zones::Zone>(), place)) return true;
+        return false;
     }
     /// Friends who come back from a match have left their team, and are about to be one again.
     static bool AreFriends(const GameEntity& p_one, const GameEntity& p_other) {
@@ -112,6 +127,7 @@ private:
         return loaded >= realm->Get<Realm>().TilesOutOfGridForHQ.size();
     }
 
+    GroupOf<In::Game> m_villages;
     std::vector<GameEntity*> m_points;
     std::vector<const GameEntity*> m_there;
     std::vector<Neighbour> m_places;  // the places of m_there, in the same order

@@ -82,6 +82,18 @@ TEST(Spawning, FriendsSeeEachOtherAmongStrangersInTheVillage) {
     for (const int viewer : {0, 1}) EXPECT_LT(AngleFor(episode, viewer, 1 - viewer), 40) << "for player " << viewer;
 }
 
+TEST(Spawning, APlayerIsSentToTheVillageOnce) {
+    TestEpisode episode;
+    CreateCommand<Transforms::Teleport>(episode.Server(), {BASE}, IdOf(episode.OnServer()));
+    episode.Await("the way out", [&] { return !episode.OnServer().Is<InHQ>(); });
+    size_t sent = 0;
+    episode.Await("the way back", [&] {
+        sent += episode.Server().commands.GetGroup(AllOf<Transforms::Teleport>()).size();
+        return episode.OnServer().Is<InHQ>();
+    });
+    EXPECT_EQ(sent, 1u);
+}
+
 TEST(Spawning, TeamsSpreadOverThePointsOfTheirFaction) {
     TestEpisode episode({"fixers", "fixers", "fixers"});
     episode.Start();
