@@ -145,16 +145,25 @@ private:
     bool m_isWriting = false;
 };
 
-/// Stops the fights after a restart. The players' clients must first notice it, and load the world again. Until then,
-/// enemies would knock out players who were in the middle of a fight, and bots would destroy the buildings of the side
-/// with more players.
-static void StopFights(GameContext& p_game) {
-    using Combat::Damages::Immortal;
+/// After a restart, nothing in a match can be hurt until this tick. The players' clients must first notice the restart,
+/// and load the world again. Until then, enemies would knock out players who were in the middle of a fight, and bots
+/// would destroy the buildings of the side with more players.
+struct Truce {
+    uint32_t EndTick = 0;
+};
+
+static void BeginTruce(Contexts& p_server) {
     constexpr auto TIME_TO_RETURN = Times::Duration::FromSeconds(15);
-    const uint32_t end = p_game.UniqueOrDefault<Times::Tick>().Current + TIME_TO_RETURN.Ticks;
-    for (GameEntity& fighter : p_game.GetGroup(AllOf<Combat::Damages::Health>())) {
+    p_server.State<Truce>().EndTick = p_server.game.UniqueOrDefault<Times::Tick>().Current + TIME_TO_RETURN.Ticks;
+}
+
+/// Minions also come during the truce, and players respawn with a shield that ends too early.
+static void KeepTruce(Contexts& p_server) {
+    using Combat::Damages::Immortal;
+    const uint32_t end = p_server.State<Truce>().EndTick;
+    if (p_server.game.UniqueOrDefault<Times::Tick>().Current >= end) return;
+    for (GameEntity& fighter : p_server.game.GetGroup(AllOf<Combat::Damages::Health>())) {
         if (fighter.Is<Players::Player>() && !fighter.Is<Episodes::InExploration>()) continue;
-        // Somebody who has just respawned has a shield that ends too early.
         const auto* shield = fighter.TryGet<Immortal>();
         if (!shield || (shield->EndTick != 0 && shield->EndTick < end)) fighter.Replace<Immortal>({end});
     }
@@ -163,7 +172,8 @@ static void StopFights(GameContext& p_game) {
 struct WorldBackup : DrovSystem {
     void Execute() {
         // After a restart, nobody can come back before this server has reached the backend.
-        if (DB::AwaitsWhitelist(Role())) StopFights(Game());
+        if (DB::AwaitsWhitelist(Role())) BeginTruce(Role());
+        KeepTruce(Role());
         Role().State<BackupWriter>().Update();
     }
     void TearDown() { Role().State<BackupWriter>().Finish(); }
@@ -273,7 +283,8 @@ void LoadBackup(Contexts& p_server) {
     RemoveWhatContentLacks(p_server.game);
     Modifiers::ModifierHelpers::RestoreModifiers(p_server);
     FollowTemplates(p_server, former);
-    StopFights(p_server.game);
+    BeginTruce(p_server);
+    KeepTruce(p_server);
 }
 
 Engine::Routine ClaimBackup() {

@@ -13,6 +13,7 @@
 #include <nlohmann/json.hpp>
 
 #include "backend/calls/Endpoints.h"
+#include "backend/users/Whitelist.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
@@ -183,8 +184,8 @@ TEST_F(WorldBackupTest, NothingInAMatchCanBeHurtUntilTheClientsAreBack) {
     }
     SaveNow();
     const uint32_t soon = Match.Server().game.Unique<Times::Tick>().Current + 30;
-    respawned.Add<Immortal>({soon});
-    tester.Add<Immortal>({0});
+    respawned.Replace<Immortal>({soon});
+    tester.Replace<Immortal>({0});
     SaveNow();
     GameContext& game = Restart();
     const auto endFor = [&](const GameEntity& p_player) {
@@ -198,6 +199,11 @@ TEST_F(WorldBackupTest, NothingInAMatchCanBeHurtUntilTheClientsAreBack) {
     const Replaced backend(DB::BackendOfProcess, DB::BackendAddress::Of("127.0.0.1:1"));
     Match.RunTicks(60);
     EXPECT_GT(fighter.Get<Immortal>().EndTick, endFor(fighter)) << "nobody can come back without the backend";
+
+    Match.Server().State<DB::AllowedUsers>().HasArrived = true;
+    const GameEntity& minion = Create(100);
+    Match.RunTicks(2);
+    EXPECT_EQ(minion.GetOrDefault<Immortal>().EndTick, fighter.Get<Immortal>().EndTick) << "it fights the others";
 }
 
 TEST_F(WorldBackupTest, AValueIsSavedWithoutItsModifiers) {
