@@ -113,6 +113,8 @@ void FriendsTour::TeamUp() {
     WAIT(Online, Engine::FindTouchable("TeamUp").has_value());
     See("team");
     Tap("TeamUp");
+    WAIT(Online, !bo.game.GetGroup(AllOf<Teams::PlayerInvitation>()).empty());
+    RunTicks(15);  // to read it
     CreateInput<Teams::Inputs::AcceptPlayerInvitation>(bo);
     WAIT(Online, Player("Bo").Get<Teams::TeamRef>().TeamId == Player().Get<Teams::TeamRef>().TeamId);
     See("joined");

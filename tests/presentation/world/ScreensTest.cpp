@@ -124,6 +124,7 @@ TEST_F(Screens, APlayerInvitesIsAskedToTakeAThirdAndLeaves) {
     Search();
     EXPECT_FALSE(Shows("user2")) << "its own team";
     Tap("user0");
+    RunTicks(15);  // to read it
     CreateInput<Teams::Inputs::AcceptPlayerInvitation>(Game.Match.Client(0));
     RunTicks(15);
     EXPECT_EQ(TeamSize(ME), 2);

@@ -109,13 +109,22 @@ GameEntity* RequestFor(GameContext& p_game, const GameEntity& p_member, uint32_t
     return team && team->TeamId == request->Get<PendingJoinTeamRequest>().TeamId ? request : nullptr;
 }
 
-/// Ends the player's invitation. Returns the team that has invited the player, or none.
-std::optional<uint32_t> EndInvitation(GameContext& p_game, const GameEntity& p_player) {
-    GameEntity* invitation = p_game.Find<Indices::PlayerInvitation>(p_player.Get<Id>().Value);
+/// True when the player has pressed a button that was there for an earlier invitation, of another host. The answer
+/// doesn't name the invitation. The player is asked again, and reads who has invited now.
+bool CameTooEarly(Contexts& p_server, const Command& p_answer, const GameEntity& p_invitation) {
+    constexpr uint32_t TICKS_TO_READ = 15;
+    const auto* timer = p_invitation.TryGet<Times::Timer>();
+    return p_answer.Source && (!timer || TimeHelpers::Now(p_server) - timer->StartTick < TICKS_TO_READ);
+}
+
+/// Ends the invitation that the player has answered. Returns the team that has invited the player, or none.
+std::optional<uint32_t> EndInvitation(Contexts& p_server, const Command& p_answer) {
+    GameEntity* invitation = p_server.game.Find<Indices::PlayerInvitation>(p_answer.Target().Get<Id>().Value);
     if (!invitation || invitation->Is<Destroyed>()) {
         JDebug::LogError("Invitation not found");
         return std::nullopt;
     }
+    if (CameTooEarly(p_server, p_answer, *invitation)) return std::nullopt;
     invitation->Set<Destroyed>(true);
     return invitation->Get<PlayerInvitation>().TeamId;
 }
@@ -416,7 +425,7 @@ private:
 
 struct AcceptPlayerInvitationHandler : ATeamHandler<AcceptPlayerInvitation> {
     void Handle(const AcceptPlayerInvitation&, const Command& p_command) override {
-        const auto team = EndInvitation(Game(), p_command.Target());
+        const auto team = EndInvitation(Role(), p_command);
         if (!team) return;
         Role().State<AskingPauses>().EndFor(p_command.Target());
         CreateCommand<JoinTeam>(Role(), {*team}, p_command.Target().Get<Id>().Value);
@@ -425,7 +434,7 @@ struct AcceptPlayerInvitationHandler : ATeamHandler<AcceptPlayerInvitation> {
 
 struct RefusePlayerInvitationHandler : ATeamHandler<RefusePlayerInvitation> {
     void Handle(const RefusePlayerInvitation&, const Command& p_command) override {
-        EndInvitation(Game(), p_command.Target());
+        EndInvitation(Role(), p_command);
     }
 };
 

@@ -36,6 +36,7 @@ struct Teaming : testing::Test {
     void Invite(int p_host, int p_guest) { Send<InvitePlayer>(p_host, {TestPlayers::NameOf(p_guest)}); }
     void Join(int p_guest, int p_host) {
         Invite(p_host, p_guest);
+        Players.Match.RunTicks(10);  // to read it
         Send<AcceptPlayerInvitation>(p_guest);
     }
     uint32_t Ask(int p_player, int p_member) {
@@ -163,6 +164,18 @@ TEST_F(Teaming, AGuestReadsWhichTeamAsksAlsoRightAfterAnotherOne) {
         Players.Match.RunTicks(15);
         EXPECT_TRUE(WasTold(4, "Join the team of " + TestPlayers::NameOf(host) + "?"));
     }
+}
+
+TEST_F(Teaming, ALateAnswerIsNotForTheNextHost) {
+    Invite(0, 4);
+    CreateCommand<RefusePlayerInvitation>(Players.Match.Server(), {}, IdOf(Players.OnServer(4)));
+    Players.Match.RunTicks(1);
+    CreateCommand<InvitePlayer>(Players.Match.Server(), {TestPlayers::NameOf(4)}, IdOf(Players.OnServer(1)));
+    Send<AcceptPlayerInvitation>(4);
+    EXPECT_EQ(SizeOfTeam(4), 1u) << "the guest has read only the name of user0";
+    Players.Match.RunTicks(10);
+    Send<AcceptPlayerInvitation>(4);
+    EXPECT_EQ(SizeOfTeam(1), 2u);
 }
 
 TEST_F(Teaming, JoinsOfOneTickDoNotOverfillATeam) {
