@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "ecs/ChangeFlag.h"
 #include "ecs/Collector.h"
 #include "tests/ecs/Toys.h"
 
@@ -32,6 +33,22 @@ TEST(Group, KeepsTheOrderInWhichEntitiesCameAndSurvivesChangesWhileWalked) {
     EXPECT_NE(MessageOf([&] { named.Single(); }).find("Toys has 6 entities with Name"), std::string::npos);
     box.Reset();
     EXPECT_EQ(named.Single(), nullptr);
+}
+
+TEST(ChangeFlag, TellsOnceOfWhatCameWentOrChanged) {
+    ToyBox box;
+    Toy& toy = box.Make("ball");
+    ChangeFlag flag;
+    flag.Watch(box.GetGroup(AllOf<Name>()));
+    EXPECT_TRUE(flag.Take()) << "nobody has looked at them yet";
+    const std::function<void()> changes[] = {[&] { toy.Replace<Name>({"cube"}); }, [&] { box.Make("new"); },
+                                             [&] { toy.Remove<Name>(); }};
+    for (const auto& change : changes) {
+        box.Destroy(box.CreateEntity());
+        EXPECT_FALSE(flag.Take());
+        change();
+        EXPECT_TRUE(flag.Take());
+    }
 }
 
 // The reference is a plain list: whatever the table inside does, order and content must be the same.

@@ -10,6 +10,7 @@
 #include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
+#include "ecs/ChangeFlag.h"
 #include "engine/Equality.h"
 
 namespace Drovix::Players {
@@ -19,11 +20,21 @@ using Users::UserRef;
 
 struct PlayerNameSetter : DrovSystem {
     static constexpr auto Whom = AllOf<Player, UserRef>();
+
+    void Initialize() {
+        m_news.Watch(DB().GetGroup(AllOf<Backend::UserAPI::V1::User>()));
+        m_news.Watch(Game().GetGroup(Whom));
+        m_news.Watch(Game().GetGroup(AllOf<Player, PlayerName>()));
+    }
+    bool IsReady() { return m_news.Take(); }
     void Update(GameEntity& p_player) {
         const auto* user = DB::UserDBUtil::Find(DB(), View(p_player.Get<UserRef>().UserID));
         if (!user) return;
         p_player.ReplaceIfDifferent<PlayerName>({user->DisplayName});
     }
+
+private:
+    ChangeFlag m_news;
 };
 
 /// Lists the players of the whole world, also those of its other servers.

@@ -13,6 +13,7 @@
 #include "data/body/Players.h"
 #include "data/world/Episodes.h"
 #include "data/world/Users.h"
+#include "ecs/ChangeFlag.h"
 #include "engine/Routine.h"
 #include "net/commands/CommandHandler.h"
 
@@ -66,8 +67,14 @@ struct FactionSpawnedSetter : DrovSystem {
 struct FactionAutoGetter : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Networking::Snapshots::Authority>();
 
+    void Initialize() {
+        m_news.Watch(DB().GetGroup(AllOf<Backend::UserAPI::V1::User>()));
+        m_news.Watch(Game().GetGroup(Whom));
+        m_news.Watch(Game().GetGroup(AllOf<Players::Player, FactionRef>()));
+        m_news.Watch(Game().GetGroup(AllOf<Faction>()));
+    }
     /// Before the factions have come, a record would name one that is unknown.
-    bool IsReady() { return Game().Is<FactionSpawned>(); }
+    bool IsReady() { return Game().Is<FactionSpawned>() && m_news.Take(); }
     void Update(GameEntity& p_player) {
         const auto* user = DB::UserDBUtil::Find(DB(), View(p_player.Get<UserRef>().UserID));
         if (!user) return;
@@ -83,6 +90,9 @@ struct FactionAutoGetter : DrovSystem {
             p_player.Replace<FactionNameRef>({user->Faction});
         }
     }
+
+private:
+    ChangeFlag m_news;
 };
 
 /// Only asks the backend. The player changes sides when the user's record has changed.

@@ -11,6 +11,7 @@
 #include "data/body/Players.h"
 #include "data/world/Factions.h"
 #include "data/world/Users.h"
+#include "ecs/ChangeFlag.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "net/commands/CommandHandler.h"
 
@@ -87,6 +88,12 @@ struct TeamRefUpdater : DrovSystem {
 struct TeamPlayersUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Team, TeamPlayers, Authority>();
 
+    void Initialize() {
+        m_news.Watch(Game().GetGroup(Whom));
+        m_news.Watch(Game().GetGroup(AllOf<Player, TeamRef, UserRef, PlayerName>()));
+        m_news.Watch(World().GetGroup(AllOf<Player, TeamNameRef, UserRef, PlayerName>()));
+    }
+    bool IsReady() { return m_news.Take(); }
     void Update(GameEntity& p_team) {
         m_members.clear();
         for (const GameEntity& player : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value)) Note(player);
@@ -123,6 +130,7 @@ private:
         if (user && name && !IsMember(user->UserID)) m_members.emplace_back(&user->UserID, &name->Value);
     }
 
+    ChangeFlag m_news;
     std::vector<std::pair<const Text*, const Text*>> m_members;  // user and name
 };
 
