@@ -20,6 +20,8 @@
 #include "data/world/Matchmaking.h"
 #include "data/world/Spawning.h"
 #include "data/world/Users.h"
+#include "engine/Loop.h"
+#include "engine/Routine.h"
 #include "gameplay/common/EpisodeUtil.h"
 #include "net/commands/CommandHandler.h"
 
@@ -29,6 +31,7 @@ using Episodes::Inputs::OpenEpisodeResults;
 using Episodes::Inputs::QuitEpisodeResults;
 using Factions::FactionNameRef;
 using Players::Player;
+using Players::PlayerDisconnected;
 using Users::UserRef;
 
 /// A player who dies has lost at once. At the end, the players win whose core is the only one left.
@@ -151,20 +154,31 @@ struct OpenEpisodeResultsHandler : CommandHandler<OpenEpisodeResults, {.NeedComm
 
 /// A player who loses the connection at the end of a match can't ask for the results, and would lose the reward.
 struct AbsentPlayerResultsOpener : DrovSystem {
-    static constexpr auto Whom = AllOf<Player, EpisodeGameOver, Players::PlayerDisconnected>();
+    static constexpr auto Whom = AllOf<Player, EpisodeGameOver, PlayerDisconnected>();
     void Update(GameEntity& p_player) { CreateCommand<OpenEpisodeResults>(Role(), {}, p_player.Get<Id>().Value); }
 };
 
 /// A player who closes the window at the results would keep the server for two more minutes, and friends who want the
-/// next match would have to wait for it. Somebody who only starts the game again needs about twelve seconds.
+/// next match would have to wait for it. Somebody who only starts the game again needs about twelve seconds. The time
+/// begins with the results: a player who comes out of a tunnel just after the end wants to know who has won.
 struct AbsentPlayerResultsQuitter : DrovSystem {
     static constexpr float PATIENCE_SECONDS = 20;
-    static constexpr auto Whom = AllOf<Player, EpisodeResults, Players::PlayerDisconnected>();
+    static constexpr auto Whom = AllOf<Player, EpisodeResults, PlayerDisconnected>();
+    static constexpr ETrigger When = ETrigger::Added;
+
     void Update(GameEntity& p_player) {
-        const uint32_t absence = TimeHelpers::Now(Role()) - p_player.Get<Players::PlayerDisconnected>().Tick;
-        if (absence > TimeHelpers::SecondsToTicks(PATIENCE_SECONDS))
-            CreateCommand<QuitEpisodeResults>(Role(), {}, p_player.Get<Id>().Value);
+        m_waits.Start(QuitLater(p_player, p_player.Get<PlayerDisconnected>().Tick));
     }
+
+private:
+    Engine::Routine QuitLater(EntityHandle<GameEntity> p_player, uint32_t p_awaySince) const {
+        co_await Engine::Seconds(PATIENCE_SECONDS);
+        const auto* absence = p_player ? p_player.Get()->TryGet<PlayerDisconnected>() : nullptr;
+        if (absence && absence->Tick == p_awaySince)
+            CreateCommand<QuitEpisodeResults>(Role(), {}, p_player.Get()->Get<Id>().Value);
+    }
+
+    Engine::Routines m_waits;
 };
 
 /// Rewards from a backup were perhaps not paid before the server ended.
