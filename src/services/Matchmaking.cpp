@@ -365,7 +365,8 @@ Methods MatchmakingMethods() {
         {"world.v1.Sessions/Get", Server, GetSessions},
         Stream({"world.v1.Sessions/Watch", Server, WatchSession}),
         {"world.v1.Sessions/SessionDecided", Server, SessionDecided},
-        {"world.v1.Sessions/SessionEnded", Server, SessionEnded},
+        // The server may already have its next session when a call comes again whose answer was late.
+        Once({"world.v1.Sessions/SessionEnded", Server, SessionEnded}),
         {"world.v1.Sessions/JoinPlayer", Server, JoinSession},
         {"world.v1.Sessions/RemovePlayer", Server, LeaveSession},
     };

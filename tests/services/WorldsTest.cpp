@@ -282,6 +282,19 @@ TEST_F(Worlds, ServersHearWhetherOneIsFreeAndWhichMatchIsDecided) {
     EXPECT_EQ(sessions()["sessions"][0]["is_decided"], false) << "it is the next match";
 }
 
+TEST_F(Worlds, AnEndThatIsReportedAgainLeavesTheNextSessionAlone) {
+    const auto north = Run("north");
+    Queue("fixers", "a", {m_ann});
+    Flush();
+    Caller server = m_server;
+    server.Key = "end";
+    server.Ask("world.v1.Sessions/SessionEnded", On("north"));
+    Queue("fixers", "b", {m_bob});
+    Flush();
+    server.Ask("world.v1.Sessions/SessionEnded", On("north"));
+    EXPECT_EQ(SessionOn("north"), Ids{m_bob.Id});
+}
+
 TEST_F(Worlds, NobodyWaitsForHoursWhenTheClockIsSetBack) {
     const auto north = Run("north");
     Queue("fixers", "a", {m_ann});
