@@ -114,7 +114,7 @@ void DeleteAccount(Store& p_store, const std::string& p_email) {
     user.set_user_id(UserWithEmail(call, p_email));
     RequireNoServer(call, user.user_id(), "deleted");
     Delete(call, user);
-    AnnounceSoon(call, user.user_id(), RECORD);  // no game server listens to the process of a command
+    AnnounceSoon(call, user.user_id(), RECORD);  // game servers listen to the running services, not to this command
     call.Commit();
 }
 

@@ -327,7 +327,8 @@ void CharacterController::TryAll(std::span<Attempt> p_attempts) {
         who->Owner().WorldMatrix();
         who->Owner().Scene().Physics().UpToDate();
     }
-    // The players of a match move faster than other threads wake up. On a busy server, a tick would wait for these.
+    // All moves of a match take less time than other threads need to wake up. On a busy server, a tick would wait for
+    // these threads.
     constexpr size_t CROWD = 150;
     if (p_attempts.size() > CROWD)
         ForEachAtOnce(p_attempts.size(), [&](size_t p_index) { p_attempts[p_index].Who->Try(p_attempts[p_index]); });

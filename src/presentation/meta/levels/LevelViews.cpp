@@ -66,7 +66,7 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
     Part<Engine::CanvasGroup> m_levelUpBannerGroup{*this, "LevelUpBanner"};
     Part<Engine::CanvasGroup> m_levelUpOfferGroup{*this, "LevelUpOffer"};
     double m_hiddenUntil = 0;
-    std::optional<std::vector<Cards::CardInstance>> m_told;  // the offer of which the banner has told
+    std::optional<std::vector<Cards::CardInstance>> m_told;  // the offer that the banner has announced
 };
 
 struct ExperienceSettings {
