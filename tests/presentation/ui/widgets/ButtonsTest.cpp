@@ -163,8 +163,9 @@ TEST(RadialMenu, BordersOfSectors) {
 TEST(RadialMenu, SelectsWhereTheFingerIsLiftedBeyondTheDeadZoneOnEachMonitor) {
     TestScreen screen(R"({"Is": "RadialPhrases", "Name": "Menu"})");
     RadialMenu& menu = screen.Get<RadialMenu>("Menu");
+    // The buttons that open such a menu leave a finger 60 pixels to the right edge of the screen.
     const std::pair<std::vector<Vector2>, int> cases[] = {
-        {{}, -1}, {{{0, 80}}, 2}, {{{80, 0}, {30, 0}}, -1}, {{{-60, -60}}, 5}};
+        {{}, -1}, {{{0, 80}}, 2}, {{{50, 0}}, 0}, {{{80, 0}, {20, 0}}, -1}, {{{-60, -60}}, 5}};
     for (const int32_t scale : {1, 3}) {
         const Replaced monitor = OnScreen({1280 * scale, 720 * scale});
         const Vector2 on = ON * static_cast<float>(scale);
