@@ -133,8 +133,18 @@ class EpisodeResultsOverlayView final
     };
 
     void OnStart() override {
-        SendOnClickOf<Episodes::Inputs::QuitEpisodeResults>("Quit");
+        OnClickOf("Quit", [this] { Quit(); });
         ShowLater(*m_quit, Get().TimeBeforeSkipAvailable);
+    }
+
+    /// The player leaves when the services agree. While they are slow, the button would seem to be broken.
+    void Quit() {
+        constexpr float PATIENCE_SECONDS = 3;
+        Send<Episodes::Inputs::QuitEpisodeResults>();
+        if (!m_delay.IsActive())
+            m_delay = Engine::Tween::Sequence().AppendInterval(PATIENCE_SECONDS).AppendCall([this] {
+                m_delayed->SetActive(true);
+            });
     }
 
     /// Runs in each frame, because the points of this match arrive while the screen is open.
@@ -146,6 +156,7 @@ class EpisodeResultsOverlayView final
         const auto plus = [](int32_t p_points) { return "+" + Localization::NumberText(p_points); };
 
         Hide();
+        m_delayed->SetActive(false);
         m_won->Display(p_results.Victory);
         m_sequence = Engine::Tween::Sequence()
                          .AppendInterval(Get().InitialDelay.Seconds())
@@ -195,7 +206,8 @@ class EpisodeResultsOverlayView final
     Part<Engine::CanvasGroup> m_total{*this, "Total"};
     Part<Engine::Label> m_totalPoints{*this, "Total/Points"};
     Part<Engine::CanvasGroup> m_progression{*this, "Progression"};
-    LinkedTween m_sequence{*this};
+    Part<Engine::Object> m_delayed{*this, "Delayed"};
+    LinkedTween m_sequence{*this}, m_delay{*this};
     int m_displayedLines = 0;
 };
 
