@@ -9,6 +9,7 @@
 #pragma once
 #include "backend/users/UserDBUtil.h"
 #include "data/ai/AIState.h"
+#include "data/ui/Notifications.h"
 #include "data/world/Factions.h"
 #include "data/world/Matchmaking.h"
 #include "data/world/Spawning.h"
@@ -80,6 +81,14 @@ inline bool HasArrived(const GameEntity& p_player) {
         if (p_player.Has<InWaitingLine>()) CreateCommand<Matchmaking::Inputs::FlushWaitingLine>(server);
         return HasArrived(p_player);
     });
+}
+
+/// True while the player of that client has this notification.
+inline bool WasTold(Contexts& p_client, const std::string& p_text) {
+    using UI::Notifications::NotificationText;
+    for (const UIEntity& notice : p_client.uI.GetGroup(AllOf<NotificationText>()))
+        if (notice.Get<NotificationText>().Value == p_text) return true;
+    return false;
 }
 
 class TestEpisode {

@@ -71,16 +71,6 @@ bool IsAsked(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamId)
     return open && open->Get<PlayerInvitation>().TeamId == p_teamId;
 }
 
-/// Notifies a player. Does nothing for bots, and for players without a connection.
-void Notify(Contexts& p_server, const GameEntity* p_player, const LocalizedString& p_term, const Text& p_member = {}) {
-    using Drovix::UI::Notifications::NotificationConfigComponent;
-    const auto* client = p_player ? p_player->TryGet<Networking::NetworkClientRef>() : nullptr;
-    if (!client) return;
-    NotificationsUtil::Notice notice{p_term, p_server.config.Unique<NotificationConfigComponent>().ServerDefaultColor};
-    if (p_member) notice.Variables = {"TEAM_MEMBER", p_member};
-    NotificationsUtil::CreateServerNotification(p_server, notice, client->Id);
-}
-
 template <class T>
 class ATeamHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:
@@ -433,9 +423,7 @@ struct AcceptPlayerInvitationHandler : ATeamHandler<AcceptPlayerInvitation> {
 };
 
 struct RefusePlayerInvitationHandler : ATeamHandler<RefusePlayerInvitation> {
-    void Handle(const RefusePlayerInvitation&, const Command& p_command) override {
-        EndInvitation(Role(), p_command);
-    }
+    void Handle(const RefusePlayerInvitation&, const Command& p_command) override { EndInvitation(Role(), p_command); }
 };
 
 /// The next tick gives the player a team of its own.

@@ -16,5 +16,7 @@ inline GameEntity* TeamOf(GameContext& p_game, const GameEntity& p_member) {
 
 /// Tells the members on this server that a player has left the team.
 void TellOfLeaver(Contexts& p_server, uint32_t p_teamId, const Text& p_name);
+/// Sends a player news of a team, which may name a member. Does nothing for bots, and for players without a connection.
+void Notify(Contexts& p_server, const GameEntity* p_player, const LocalizedString& p_term, const Text& p_member = {});
 
 }

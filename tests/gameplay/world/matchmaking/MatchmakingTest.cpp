@@ -53,6 +53,9 @@ TEST_F(LocalLine, AnyMemberPutsTheWholeTeamInAndTakesItOut) {
     EXPECT_FALSE(Players.OnClient(0).Has<InWaitingLine>());
     EXPECT_EQ(UsersIn<WaitingLine>(Server.game), Names());
     EXPECT_EQ(Session(), Names()) << "only the staff may flush";
+    for (const int player : {0, 1, 2})
+        EXPECT_EQ(WasTold(Players.Match.Client(player), "user1 cancelled the search for a match"), player == 0)
+            << player;
 }
 
 TEST_F(LocalLine, FriendsWhoPressPlayTogetherWaitAndThoseWhoCancelTogetherDoNot) {

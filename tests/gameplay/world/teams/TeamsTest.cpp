@@ -1,5 +1,4 @@
 #include "data/cinematics/Cinematics.h"
-#include "data/ui/Notifications.h"
 #include "data/world/LastTeam.h"
 #include "data/world/Moderation.h"
 #include "gameplay/world/teams/TeamsUtil.h"
@@ -51,10 +50,7 @@ struct Teaming : testing::Test {
         Players.Match.RunTicks(10);
     }
     bool WasTold(int p_player, const std::string& p_text) {
-        using Drovix::UI::Notifications::NotificationText;
-        for (const UIEntity& notice : Players.Match.Client(p_player).uI.GetGroup(AllOf<NotificationText>()))
-            if (notice.Get<NotificationText>().Value == p_text) return true;
-        return false;
+        return Drovix::WasTold(Players.Match.Client(p_player), p_text);
     }
 
     const Replaced Options{CLIOptions::Current, LocalWorld()};
