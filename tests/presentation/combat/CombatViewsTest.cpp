@@ -7,6 +7,7 @@
 #include "data/combat/CombatUI.h"
 #include "data/meta/Leveling.h"
 #include "data/ui/Elements.h"
+#include "data/ui/Menus.h"
 #include "data/world/Spawning.h"
 #include "engine/ComponentTypes.h"
 #include "engine/Scene.h"
@@ -266,6 +267,28 @@ TEST_F(ArmedPlayer, StopsFiringAlthoughAMenuHidesTheButton) {
     Feed::Release(EKey::MouseLeft);
     Settle();
     EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>());
+}
+
+TEST_F(ArmedPlayer, StopsFiringWhenAKeyOpensAMenu) {
+    for (const char* weapon : {"Rifle", "Slingshot"}) {
+        SCOPED_TRACE(weapon);
+        Equip(weapon);
+        Feed::Press(EKey::MouseLeft);
+        RunTicks(15);
+        Hold({EKey::Escape});
+        ASSERT_TRUE(Client.uI.Is<Drovix::UI::SettingsMenu>());
+        Settle();
+        const int left = Shots();
+        RunTicks(30);
+        Feed::Release(EKey::MouseLeft);
+        Settle();
+        EXPECT_EQ(Shots(), left);
+        EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>());
+        Hold({EKey::Escape});
+        Hold({EKey::MouseLeft}, 15);
+        Settle();
+        EXPECT_LT(Shots(), left) << "the next press counts again";
+    }
 }
 
 TEST_F(ArmedPlayer, StopsBlockingAlthoughTheInputThatSaysSoWasLost) {

@@ -10,6 +10,7 @@
 #include "engine/input/Input.h"
 #include "engine/input/Touches.h"
 #include "presentation/combat/Controls.h"
+#include "presentation/ui/elements/Displayables.h"
 
 namespace Drovix::Holdables {
 
@@ -66,6 +67,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     template <bool IS_DOWN>
     void FocusHoldButton() {
         if (Behaviour() != EHoldableFocusBehaviour::FocusHoldButton) return;
+        m_isHeld = IS_DOWN;
         m_letGoTick = IS_DOWN ? std::nullopt : std::optional(Now());
         m_letGoItem = Entity().Get<Id>().Value;
         if (IsInFocus() == IS_DOWN) return;
@@ -87,6 +89,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     /// If an input is lost, the server corrects the client only later, and until then the weapon would fire by itself.
     void OnUpdate() override {
         constexpr uint32_t ROUND_TRIP = 15, LATEST_CORRECTION = 60;
+        if (IsLinked()) StopBehindMenu();
         if (!IsLinked() || !m_letGoTick || Now() < *m_letGoTick + ROUND_TRIP) return;
         if (std::exchange(m_checkedTick, Now()) == Now()) return;  // there are several pictures for each tick
         if (Now() > *m_letGoTick + LATEST_CORRECTION)
@@ -94,6 +97,15 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         else if (IsInFocus() && Behaviour() == EHoldableFocusBehaviour::FocusHoldButton)
             // The server may already have had the next weapon when the button was let go. Nobody has aimed that one.
             m_letGoItem == Entity().Get<Id>().Value ? FocusHoldButton<false>() : CancelShot();
+    }
+    /// A key or another finger may open a menu while the button is held. Nobody can aim behind it.
+    void StopBehindMenu() {
+        if (!m_isHeld || !IsInFocus() || !Entity().Has<Combat::Weapon::WeaponRange>()) return;
+        if (!Drovix::UI::IsMenuOpen(Role().uI)) return;
+        m_isHeld = false;
+        m_letGoTick = Now();
+        m_letGoItem = 0;  // if this input is lost, the shot is cancelled again, and not released
+        CancelShot();
     }
     void CancelShot() {
         if (Entity().Has<Combat::Weapon::WeaponRange>())
@@ -112,6 +124,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     Part<CanvasGroup> m_focusSlot{*this, "FocusSlot"};
     Part<CanvasGroup> m_dropGroup{*this, "Drop"};
     double m_nextClickTime = 0;  // not a tick: the next server's clock may be hours behind
+    bool m_isHeld = false;
     std::optional<uint32_t> m_letGoTick;
     uint32_t m_letGoItem = 0;  // the item in the hand at that moment
     uint32_t m_checkedTick = 0;
