@@ -14,11 +14,26 @@ namespace Drovix::UI {
 
 using Users::UI::Inputs::BackToPreviousMenu;
 
+/// A new menu gets its view in the tick after this, and the parts of the view are filled in the next picture. Until
+/// then, the player sees what was there before: neither an empty menu, nor the world between two menus.
+static bool CanBeSeen(const UIEntity* p_menu) {
+    return p_menu && (p_menu->Has<Views::ViewPrefabInstance>() || !p_menu->Has<Views::ClientViewPrefab>());
+}
+
+/// Two keys that are pressed together open only one menu. The other one would come up as soon as the first is closed.
+/// A menu that the player can't do without is asked for again in each tick.
 struct MenuHistoryAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Menu>().NoneOf<MenuHistory>();
-    void Update(UIEntity& p_menu) {
+    void UpdateAll(UIEntities p_new) {
         const UIEntity* current = UI().UniqueEntity<CurrentMenu>();
-        p_menu.Add<MenuHistory>({current && current->Has<MenuHistory>() ? current->Get<MenuHistory>().Index + 1 : 0});
+        const int32_t index = current && current->Has<MenuHistory>() ? current->Get<MenuHistory>().Index + 1 : 0;
+        bool isOneComing = current && !CanBeSeen(current);
+        for (UIEntity* menu : p_new) {
+            if (std::exchange(isOneComing, true))
+                menu->Set<Destroyed>(true);
+            else
+                menu->Add<MenuHistory>({index});
+        }
     }
 };
 
@@ -32,12 +47,6 @@ struct CurrentMenuUpdater : DrovSystem {
         newest->Set<CurrentMenu>(true);
     }
 };
-
-/// A new menu gets its view in the tick after this, and the parts of the view are filled in the next picture. Until
-/// then, the player sees what was there before: neither an empty menu, nor the world between two menus.
-static bool CanBeSeen(const UIEntity* p_menu) {
-    return p_menu && (p_menu->Has<Views::ViewPrefabInstance>() || !p_menu->Has<Views::ClientViewPrefab>());
-}
 
 struct HideOrDestroyPreviousMenu : DrovSystem {
     static constexpr auto Whom = AllOf<Menu>().NoneOf<CurrentMenu>();

@@ -125,6 +125,20 @@ TEST_F(Elements, BackSkipsAMenuThatKeptNoPlace) {
     EXPECT_TRUE(IsDisplayed(first.Get()));
 }
 
+TEST_F(Elements, KeysThatArePressedTogetherOpenOneMenu) {
+    for (const int ticksBetween : {0, 1}) {
+        CreateInput<Inputs::OpenSettingsMenu>(Client);
+        Match.RunTicks(ticksBetween);
+        CreateInput<HQ::UI::Inputs::OpenSocialMenu>(Client);
+        Match.RunTicks(20);
+        EXPECT_NE(Client.uI.Is<SettingsMenu>(), Client.uI.Is<HQ::UI::SocialMenu>()) << ticksBetween;
+        EXPECT_TRUE(IsDisplayed(Client.uI.UniqueEntity<CurrentMenu>()));
+        CreateInput<Users::UI::Inputs::BackToPreviousMenu>(Client);
+        Match.RunTicks(10);
+        EXPECT_FALSE(Client.uI.Is<CurrentMenu>()) << ticksBetween;
+    }
+}
+
 TEST_F(Elements, ALostConnectionCoversTheGame) {
     EXPECT_TRUE(Engine::FindTouchable("Settings"));
     Match.Disconnect();
