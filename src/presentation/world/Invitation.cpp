@@ -20,7 +20,7 @@ static constexpr const char* CERTIFICATE_VARIABLE = "GRPC_DEFAULT_SSL_ROOTS_FILE
 void InviteFriends(Contexts& p_client) {
     const auto textOf = [](const char* p_term) { return LocalizedTextProvider::WithTerm({p_term}); };
     const auto tell = [&](const std::string& p_text) {
-        NotificationsUtil::CreateNotification(p_client.uI, p_text, UI::Notifications::ENotificationType::Big)
+        NotificationsUtil::CreateNotification(p_client.uI, p_text)
             .Add<UI::Notifications::NotificationDuration>({Times::Duration::FromSeconds(8)});  // long texts
     };
     const auto share = [&](const std::string& p_message) {

@@ -108,7 +108,7 @@ struct NotificationOverlaySettings {
 };
 FIELDS(NotificationOverlaySettings, RiseInMenus)
 
-/// The notification that stays longest comes first. Over a menu only that one is shown, and those that ask a question.
+/// The notification that stays longest comes first. Over a menu there is only room for that one and for one question.
 /// Over a cinematic, only questions are shown.
 class NotificationOverlayView final : public UIView<NotificationOverlaySettings> {
     void OnAwake() override { m_rest = Place().AnchoredPosition().Y; }
@@ -120,14 +120,19 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
         if (!std::ranges::equal(group.Children(), m_sorted)) Sort(group);
         const GameEntity* player = LocalPlayerOf(Role().game);
         const bool isInCinematic = player && player->Has<Cinematics::CinematicRef>();
+        const auto asks = [](const auto& p_view) { return p_view && p_view->Asks(); };
+        // Only the question whose time ends first has the keys: one key can't answer two.
+        const auto urgent = std::ranges::find_if(m_questions.rbegin(), m_questions.rend(), asks);
         bool isFirst = true;
         for (size_t i = 0; i < m_sorted.size(); ++i) {
-            const bool asks = m_questions[i] && m_questions[i]->Asks();
-            m_sorted[i]->SetActive(asks || (!isInCinematic && (!isInMenu || std::exchange(isFirst, false))));
+            const bool isUrgent = urgent != m_questions.rend() && &m_questions[i] == &*urgent;
+            if (asks(m_questions[i])) {
+                m_questions[i]->SetKeys(isUrgent);
+                m_sorted[i]->SetActive(isUrgent || !isInMenu);
+            } else {
+                m_sorted[i]->SetActive(!isInCinematic && (!isInMenu || std::exchange(isFirst, false)));
+            }
         }
-        bool hasKeys = true;  // only the question whose time ends first: one key can't answer two
-        for (size_t i = m_questions.size(); i-- > 0;)
-            if (m_questions[i] && m_questions[i]->Asks()) m_questions[i]->SetKeys(std::exchange(hasKeys, false));
     }
     void Sort(const Engine::Object& p_group) {
         m_sorted.assign(p_group.Children().begin(), p_group.Children().end());

@@ -142,19 +142,34 @@ TEST_F(Notices, OfTwoQuestionsOneHasTheKeysUntilItIsAnswered) {
     EXPECT_EQ(Shows("Ann?") + Shows("Bo?"), 0);
 }
 
-TEST_F(Notices, OverAMenuStandOneAndWhatAsksSomething) {
-    CreateNotification(Client.uI, "Join?")
-        .Add<NotificationButtons>({{}, {}, {}, [] {}, {"PaletteGood"}, {"IconCheck"}});
+TEST_F(Notices, OverAMenuIsRoomForOneOfThem) {
     for (const char* text : {"First", "Second"}) CreateNotification(Client.uI, text);
     ASSERT_TRUE(Appears("Second"));
     Client.uI.CreateEntity().Set<CurrentMenu>(true);
     Match.RunTicks(2);
     EXPECT_NE(Shows("First"), Shows("Second"));
-    EXPECT_TRUE(Shows("Join?"));
     Client.uI.UniqueEntity<CurrentMenu>()->Set<Destroyed>(true);
     Match.RunTicks(2);
     EXPECT_TRUE(Shows("First"));
     EXPECT_TRUE(Shows("Second"));
+}
+
+TEST_F(Notices, OverAMenuIsRoomForTheQuestionThatEndsFirst) {
+    for (const auto& [text, ticks] : {std::pair{"Ann?", 200}, {"Bo?", 100}}) {
+        UIEntity& question = CreateNotification(Client.uI, text);
+        question.Add<NotificationButtons>({{}, {}, {}, [] {}, {"PaletteGood"}, {"IconCheck"}});
+        question.Add<NotificationDuration>({{ticks}});
+    }
+    CreateNotification(Client.uI, "News");
+    ASSERT_TRUE(Appears("News"));
+    EXPECT_TRUE(Shows("Ann?"));
+    Client.uI.CreateEntity().Set<CurrentMenu>(true);
+    Match.RunTicks(2);
+    EXPECT_TRUE(Shows("News"));
+    EXPECT_TRUE(Shows("Bo?"));
+    EXPECT_FALSE(Shows("Ann?"));
+    Match.RunTicks(100);
+    EXPECT_TRUE(Shows("Ann?")) << "its turn has come";
 }
 
 TEST_F(Notices, NoneLiesOnAnotherWhileTheyComeAndGo) {
