@@ -8,6 +8,7 @@
 #include "data/meta/Progression.h"
 #include "data/meta/Shop.h"
 #include "data/realm/Realms.h"
+#include "data/world/Episodes.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 #include "presentation/avatars/custo/NewItems.h"
@@ -191,6 +192,32 @@ TEST_F(Wardrobe, SaysWhichItemTheHostHasRemoved) {
     WAIT(Online, !Owns("nose_round"));
     Tap("Accept");
     WAIT(Online, Shows("Not yours yet: Round nose. Choose something else."));
+}
+
+TEST_F(Wardrobe, SavesTheLookWhenAFriendStartsTheMatch) {
+    const auto startMatchOf = [&](std::vector<Text> p_users) {
+        Online.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({std::move(p_users)});
+    };
+    Tap("hair_ponytail");
+    WAIT(Online, WearsPonytail());
+    startMatchOf({Online.IdOf("Ann")});
+    WAIT(Online, Shows("The match has begun. Your new look is saved."));
+    EXPECT_FALSE(Player()->Is<InAvatarCustomization>());
+    WAIT(Online,
+         Online.Stored("SELECT GROUP_CONCAT(record) FROM avatars").find("hair_ponytail") != std::string::npos);
+    WAIT(Online, WearsPonytail());
+
+    startMatchOf({});
+    WAIT(Online, !Player()->Is<Episodes::InExploration>());
+    CreateInput<Inputs::OpenAvatarCustomization>(Ann);
+    WAIT(Online, FindTouchable("PageClothes").has_value());
+    RunTicks(15);
+    Tap("PageClothes");
+    Tap("Shoes");
+    Tap("shoes_fur");
+    RunTicks(5);
+    startMatchOf({Online.IdOf("Ann")});
+    WAIT(Online, Shows("Your new look wasn't saved. Not yours yet: Fur boots."));
 }
 
 TEST_F(Wardrobe, StaysOpenUntilTheLookIsSaved) {

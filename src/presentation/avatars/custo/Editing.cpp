@@ -97,13 +97,6 @@ struct AvatarCustomizationMenuVisibility : DrovSystem {
     }
 };
 
-/// Closes the menu when a match begins: otherwise the player would stand in the match unarmed, behind the menu.
-struct AvatarCustomizationEnder : DrovSystem {
-    static constexpr auto Whom = AllOf<Players::LocalPlayer, InAvatarCustomization, Episodes::InExploration>();
-    static constexpr ETrigger When = ETrigger::Added;
-    void Update(GameEntity&) { CreateInput<ExitAvatarCustomization>(Role()); }
-};
-
 struct SelectCustoCategoryHandler : CommandHandler<SelectCustoCategory> {
     void Handle(const SelectCustoCategory& p_choice, const Command&) override {
         if (UIEntity* menu = UI().UniqueEntity<AvatarCustoMenu>()) menu->Replace<CustoCategory>({p_choice.Category});
@@ -211,7 +204,6 @@ SCHEDULED(Avatars::Custo::CustoItemAssetLoader)
 SCHEDULED(Avatars::Custo::UnlockedItemAdder)
 SCHEDULED(Avatars::Custo::PreviewCustoItemHandler)
 SCHEDULED(Avatars::Custo::AvatarCustomizationMenuVisibility)
-SCHEDULED(Avatars::Custo::AvatarCustomizationEnder)
 SCHEDULED(Avatars::Custo::SelectCustoCategoryHandler)
 SCHEDULED(Avatars::Custo::CustoMenuZoomHandler)
 SCHEDULED(Avatars::Custo::ClientSetAvatarItemHandler)

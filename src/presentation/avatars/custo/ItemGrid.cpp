@@ -30,6 +30,13 @@ std::optional<Entitlement> LocalEntitlement(Contexts& p_client) {
     return Entitlement{all->Items, user ? user->GetOrDefault<DB::OwnedItems>().Ids : Set<Text>(), *level};
 }
 
+const DB::AvatarDBUtil::Record* StoredLook(Contexts& p_client) {
+    const GameEntity* player = LocalPlayerOf(p_client.game);
+    const auto* id = player ? player->TryGet<AvatarId>() : nullptr;
+    const DBEntity* entity = id ? p_client.dB.Find<Indices::DBId>(View(id->DBId)) : nullptr;
+    return entity ? entity->TryGet<DB::AvatarDBUtil::Record>() : nullptr;
+}
+
 // --- A tile
 
 void BuyableGridItem::Init(Backend::AvatarAPI::Asset p_record, std::shared_ptr<const Avatars::Item> p_item) {

@@ -1,6 +1,7 @@
 // A tile for each item of the catalogue; those of the chosen category are shown. Main thread only.
 #pragma once
 #include "engine/ui/controls/ScrollView.h"
+#include "gameplay/avatars/AvatarDBUtil.h"
 #include "gameplay/avatars/CustoUtil.h"
 #include "presentation/avatars/custo/MenuView.h"
 
@@ -9,6 +10,9 @@ namespace Drovix::Avatars::Custo::UI {
 /// The items that the client's own user may wear. None until the catalogue and the level have arrived. Valid for this
 /// tick.
 std::optional<Entitlement> LocalEntitlement(Contexts& p_client);
+/// The local player's look in the services. Null until the client has read it. It has no items until the player has
+/// accepted a look for the first time.
+const DB::AvatarDBUtil::Record* StoredLook(Contexts& p_client);
 
 class BuyableGridItem final : public AGridItem {
 public:

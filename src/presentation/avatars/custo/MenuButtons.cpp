@@ -34,15 +34,6 @@ struct AcceptTexts {
 };
 FIELDS(AcceptTexts, UnownedText, NotSavedText)
 
-/// The local player's look in the services. Null until the client has read it. It has no items until the player has
-/// accepted a look for the first time.
-static const Record* StoredLook(Contexts& p_role) {
-    const GameEntity* player = LocalPlayerOf(p_role.game);
-    const auto* id = player ? player->TryGet<AvatarId>() : nullptr;
-    const DBEntity* entity = id ? p_role.dB.Find<Indices::DBId>(View(id->DBId)) : nullptr;
-    return entity ? entity->TryGet<Record>() : nullptr;
-}
-
 class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts, ACustoMenuView> {
     static constexpr float SECONDS_TO_NEXT_TRY = 2, MOST_SECONDS = 12, NOTIFICATION_SECONDS = 3;
 
