@@ -14,6 +14,7 @@
 #include "data/world/Factions.h"
 #include "data/world/Users.h"
 #include "gameplay/common/NotificationsUtil.h"
+#include "gameplay/social/Mutes.h"
 #include "net/commands/CommandHandler.h"
 #include "net/sessions/ClientFilters.h"
 
@@ -63,7 +64,8 @@ private:
             const std::string phrase = Localization::TermTable::Translate(p_phrase.Text, language);
             const NotificationsUtil::Notice notice{Settings().NotificationTerm,
                                                    Settings().NotificationBackground,
-                                                   {"PLAYER_NAME", record->DisplayName, "COMMUNEMOTE", phrase}};
+                                                   {"PLAYER_NAME", record->DisplayName, "COMMUNEMOTE", phrase,
+                                                    Audio::Voice::SPEAKER_VARIABLE, user->UserID}};
             NotificationsUtil::CreateServerNotification(Role(), notice, clients);
         }
     }

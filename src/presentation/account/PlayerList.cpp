@@ -19,6 +19,7 @@
 #include "data/world/Factions.h"
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
+#include "gameplay/social/Mutes.h"
 #include "presentation/touch/TouchReceivers.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/guidance/Hints.h"
@@ -172,7 +173,7 @@ private:
     }
 
     bool IsMuted() const {
-        return Role().network.UniqueOrDefault<Audio::Voice::LocalMutes>().UserIds.Contains(Info().UserId);
+        return Audio::Voice::HasMuted(Role(), Info().UserId);
     }
     bool IsInSameTeam() const {
         const GameEntity* own = Standing::Team(Role());

@@ -2,6 +2,8 @@
 #include "core/localization/LocalizedText.h"
 #include "core/views/Listed.h"
 #include "data/ui/Communication.h"
+#include "data/world/Users.h"
+#include "gameplay/social/Mutes.h"
 #include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/widgets/View.h"
 
@@ -17,6 +19,8 @@ FIELDS(SpeechBubbleSettings, PinTemplate, PinAnchor, FadeDuration)
 /// Shows a phrase over a player's head.
 class ActiveCommunemoteView final : public GameView<SpeechBubbleSettings, ActiveCommunemote> {
     void OnChanged(GameEntity& p_speaker, const ActiveCommunemote& p_phrase) override {
+        if (const auto* user = p_speaker.TryGet<Users::UserRef>(); user && Audio::Voice::HasMuted(Role(), user->UserID))
+            return m_pin.Destroy();
         if (!m_pin.Get()) m_pin.Follow(Role().uI, Get().PinTemplate, p_speaker, Get().PinAnchor);
         m_pin.Get()->Replace<Pins::PinText>(
             {Localization::LocalizedTextProvider::WithTerm(p_phrase.Communemote.Text).GetText()});

@@ -1,4 +1,5 @@
 #include "core/localization/TermTable.h"
+#include "data/audio/Voice.h"
 #include "data/net/Statistics.h"
 #include "data/ui/Communication.h"
 #include "data/ui/Notifications.h"
@@ -37,6 +38,16 @@ TEST(Communemotes, APhraseOfTheMenuShowsForItsTimeAndOnlyTheFactionIsTold) {
     CreateCommand<UseCommunemote>(match.Server(), {{{"Common.Yes"}}}, IdOf(speaker));
     match.RunTicks(1);
     EXPECT_TRUE(speaker.Has<ActiveCommunemote>()) << "the server's own bots may say anything";
+}
+
+TEST(Communemotes, OfAMutedPlayerAreNotRead) {
+    TestEpisode players({"occult", "occult", "occult"});
+    TestMatch& match = players.Match;
+    match.Client(1).network.ReplaceUnique<Audio::Voice::LocalMutes>({{Text(TestPlayers::NameOf(0))}});
+    CreateInput<UseCommunemote>(match.Client(), {{{"Chat.HQThanks"}}});
+    match.RunTicks(10);
+    EXPECT_EQ(NoticesOf(match.Client(1)), 0);
+    EXPECT_EQ(NoticesOf(match.Client(2)), 1);
 }
 
 TEST(Communemotes, EachReadsAPhraseInTheOwnLanguage) {

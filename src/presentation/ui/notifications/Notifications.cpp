@@ -25,6 +25,7 @@
 #include "data/world/Users.h"
 #include "engine/Log.h"
 #include "gameplay/common/NotificationsUtil.h"
+#include "gameplay/social/Mutes.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::UI::Notifications {
@@ -44,7 +45,7 @@ struct ServerNotificationHandler : CommandHandler<ServerNotification> {
         using Communication::CommunemotesConfigComponent;
         const bool isPhrase =
             p_sent.Term.Term == Config().UniqueOrDefault<CommunemotesConfigComponent>().NotificationTerm.Term;
-        if (isPhrase && DoesPhraseWait()) return;
+        if (isPhrase && (DoesPhraseWait() || Audio::Voice::IsFromMuted(Role(), p_sent.Variables))) return;
         auto text = Localization::LocalizedTextProvider::WithTerm(p_sent.Term);
         const std::vector<Text>& pairs = p_sent.Variables;
         if (pairs.size() % 2 == 0)
