@@ -107,9 +107,8 @@ public:
             Match.LogIn(i, TestPlayers::NameOf(i));
             SetFaction(Server(), TestPlayers::NameOf(i), p_factions[i]);
         }
-        AwaitAll("their places", [](const GameEntity& p_player) {
-            return p_player.Is<Episodes::InHQ>() || HasArrived(p_player);
-        });
+        AwaitAll("their places",
+                 [](const GameEntity& p_player) { return p_player.Is<Episodes::InHQ>() || HasArrived(p_player); });
     }
 
     /// Every team waits, the line is flushed, and the players arrive in their bases.

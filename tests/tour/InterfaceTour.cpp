@@ -4,6 +4,8 @@
 #include "core/components/ViewComponents.h"
 #include "data/net/Connections.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/RectTransform.h"
+#include "engine/ui/controls/KeyBinding.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/ui/pins/Pins.h"
@@ -83,6 +85,31 @@ TEST_F(Tour, ShowsEachKindOfNotification) {
     EXPECT_TRUE(Shows("Defend the turret!"));
     EXPECT_TRUE(Shows("Matches are open"));
     Stop("notifications");
+}
+
+TEST_F(Tour, AnInvitationCoversNothingOfAMenu) {
+    constexpr const char* QUESTION = "Join the team of Rosalind?";
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    for (const EKey menu : {EKey::I, EKey::O, EKey::K, EKey::B, EKey::L, EKey::Tab, EKey::Escape}) {
+        SCOPED_TRACE(Engine::CaptionOf(menu));
+        UIEntity& notice = NotificationsUtil::CreateNotification(Client().uI, QUESTION);
+        notice.Add<UI::Notifications::NotificationButtons>(
+            {[] {}, {"PaletteBad"}, {"IconClose"}, [] {}, {"PaletteGood"}, {"IconCheck"}});
+        Hold({menu});
+        RunTicks(15);
+        if (menu == EKey::K) Stop("menu-with-invitation");
+        const auto texts = Engine::VisibleTexts();
+        const auto question = std::ranges::find(texts, QUESTION, &Engine::VisibleText::Text);
+        ASSERT_NE(question, texts.end());
+        const Engine::Object& panel = *question->Element->Parent();
+        const Rect covered = panel.Find<Engine::RectTransform>()->WorldRect();
+        for (const Engine::VisibleText& text : texts) {
+            EXPECT_TRUE(text.Element->IsBelow(panel) || !text.Pixels.Overlaps(covered)) << text.Text;
+        }
+        notice.Set<Destroyed>(true);
+        Hold({EKey::Escape});
+        RunTicks(15);
+    }
 }
 
 TEST_F(Tour, ShowsPinsNearFarAndAtTheEdge) {

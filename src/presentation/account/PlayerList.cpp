@@ -172,9 +172,7 @@ private:
         return TextAbout(p_term, "PLAYER_NAME", View(Info().DisplayName));
     }
 
-    bool IsMuted() const {
-        return Audio::Voice::HasMuted(Role(), Info().UserId);
-    }
+    bool IsMuted() const { return Audio::Voice::HasMuted(Role(), Info().UserId); }
     bool IsInSameTeam() const {
         const GameEntity* own = Standing::Team(Role());
         return own && own->Has<Teams::Team>() && own->Get<Teams::Team>().Name == Info().TeamName;

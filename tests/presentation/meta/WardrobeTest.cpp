@@ -203,8 +203,7 @@ TEST_F(Wardrobe, SavesTheLookWhenAFriendStartsTheMatch) {
     startMatchOf({Online.IdOf("Ann")});
     WAIT(Online, Shows("The match has begun. Your new look is saved."));
     EXPECT_FALSE(Player()->Is<InAvatarCustomization>());
-    WAIT(Online,
-         Online.Stored("SELECT GROUP_CONCAT(record) FROM avatars").find("hair_ponytail") != std::string::npos);
+    WAIT(Online, Online.Stored("SELECT GROUP_CONCAT(record) FROM avatars").find("hair_ponytail") != std::string::npos);
     WAIT(Online, WearsPonytail());
 
     startMatchOf({});

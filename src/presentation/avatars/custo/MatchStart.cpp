@@ -15,8 +15,8 @@ namespace Drovix::Avatars::Custo {
 
 using Localization::LocalizedTextProvider;
 
-/// Closes the menu when a match begins: otherwise the player would stand in the match unarmed, behind the menu. The look
-/// that the player has put together until then is saved.
+/// Closes the menu when a match begins: otherwise the player would stand in the match unarmed, behind the menu. The
+/// look that the player has put together until then is saved.
 struct AvatarCustomizationEnder : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, InAvatarCustomization, Episodes::InExploration>();
     static constexpr ETrigger When = ETrigger::Added;
