@@ -1,9 +1,11 @@
 #include "services/Users.h"
 
 #include <algorithm>
+#include <cctype>
 #include <numeric>
 
 #include "avatar.v1.pb.h"
+#include "engine/ui/text/Markup.h"
 #include "faction.v1.pb.h"
 #include "services/Accounts.h"
 #include "services/Matchmaking.h"
@@ -118,6 +120,28 @@ void DeleteAccount(Store& p_store, const std::string& p_email) {
     call.Commit();
 }
 
+/// The name in letters of other alphabets that look the same, such as "Capa" in Cyrillic ones. Only a name without any
+/// other letter has such a twin, because nobody may mix alphabets in a name.
+static std::vector<std::string> TwinsOf(const std::string& p_name) {
+    // Letters at the same place look the same. A space stands for none.
+    static constexpr std::u32string_view ALPHABETS[] = {
+        U"ABCEHIJKMNOPSTXYZaceijopsvxy", U"АВСЕНІЈКМ ОРЅТХУ асеіјорѕ ху", U"ΑΒ ΕΗΙ ΚΜΝΟΡ ΤΧΥΖ     ο  ν  "};
+    const std::u32string name = Engine::DecodeUtf8(p_name);
+    std::vector<std::string> twins;
+    for (const std::u32string_view from : ALPHABETS)
+        for (const std::u32string_view to : ALPHABETS) {
+            std::u32string twin = name;
+            for (char32_t& letter : twin) {
+                if (letter < 128 && !std::isalpha(static_cast<int>(letter))) continue;
+                const size_t place = from.find(letter);
+                letter = place == from.npos ? U' ' : to[place];
+            }
+            if (from != to && std::ranges::count(twin, U' ') == std::ranges::count(name, U' '))
+                twins.push_back(Engine::EncodeUtf8(twin));
+        }
+    return twins;
+}
+
 /// A name is also taken when it only looks like that of another player: nobody can tell a large I from a small l, as in
 /// "Iris" and "lris", and a moderator would ban the wrong one.
 static bool IsNameTaken(Call& p_call, const std::string& p_name, const std::string& p_user) {
@@ -125,6 +149,9 @@ static bool IsNameTaken(Call& p_call, const std::string& p_name, const std::stri
     std::ranges::replace(look, 'I', 'l');
     std::string usual = look;  // only the first letter of a name is large
     if (look.starts_with('l')) usual[0] = 'I';
+    for (const std::string& twin : TwinsOf(p_name))
+        if (p_call.Db.First("SELECT 1 FROM users WHERE lower_name = lower_case(?) AND id <> ?", {twin, p_user}))
+            return true;
     return p_call.Db
         .First(
             "SELECT 1 FROM users WHERE lower_name IN (lower_case(?1), lower_case(?2), lower_case(?3)) AND id <> ?4 "

@@ -445,7 +445,10 @@ TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {
                                         {"Ёлка", "ёЛКА"},
                                         {"Iris", "lris"},  // they look the same
                                         {"leo", "Ieo"},
-                                        {"Alice", "AIice"}}) {
+                                        {"Alice", "AIice"},
+                                        {"Capa", "\u0421\u0430\u0440\u0430"},  // in Cyrillic letters
+                                        {"\u0421\u0430\u0440\u0430", "Capa"},
+                                        {"Anna", "\u0391\u039D\u039D\u0391"}}) {  // in Greek ones
         EXPECT_EQ(name(m_server, ann, first), Ok) << first;
         EXPECT_EQ(name(m_server, bot, second), AlreadyExists) << second;
     }
