@@ -107,6 +107,7 @@ TEST_F(Tour, ThroughTheMenusOfTheHub) {
     Stop("hub-friends");
     const uint32_t faction = Player().Get<Factions::FactionRef>().FactionId;
     Tap("Change faction");
+    Stop("hub-other-side");
     Tap("Yes");
     WAIT(Online, Player().Get<Factions::FactionRef>().FactionId != faction);
 

@@ -193,7 +193,7 @@ TEST_F(Screens, TheTeamMenuFollowsAChangeOfSides) {
     EXPECT_TRUE(Shows("user0"));
     EXPECT_TRUE(Shows("On the other side (press O to go over): user1"));
     for (int i = 0; i < 2; ++i) Hold({EKey::O});
-    EXPECT_TRUE(Shows("Go over to the other side? You will leave any team."));
+    EXPECT_TRUE(Shows("Go over to the other side? You will leave any team and stop waiting for a match."));
 }
 
 TEST_F(Screens, ALonePlayerAsksToJoinATeamOfTwo) {
