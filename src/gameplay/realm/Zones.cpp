@@ -2,9 +2,7 @@
 
 #include "core/math/Geometry.h"
 #include "core/math/Polygons.h"
-#include "core/math/Vectors.h"
 #include "core/systems/Scheduled.h"
-#include "core/views/WorldTransformComputer.h"
 #include "data/net/Connections.h"
 #include "data/replication/Snapshots.h"
 

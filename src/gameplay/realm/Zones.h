@@ -1,7 +1,9 @@
 // Polygons on the ground, and the entities in them.
 #pragma once
 #include "core/components/Components.h"
+#include "core/math/Vectors.h"
 #include "core/systems/DrovSystem.h"
+#include "core/views/WorldTransformComputer.h"
 #include "data/realm/Zones.h"
 
 namespace Drovix::Zones {
@@ -9,6 +11,15 @@ namespace Drovix::Zones {
 namespace ZonesUtil {
 /// A zone with borders begins at its borders.
 bool IsInZone(const Zone& p_zone, Vector2 p_point);
+
+/// True when the entity stands in a zone with TZone. The flag of an `EntityInZoneTagger` follows a tick later.
+template <class TZone>
+bool StandsIn(GameContext& p_game, const GameEntity& p_entity) {
+    const Vector2 place = Vector2Util::ToVector2XZ(WorldTransformComputer::GetWorldPosition(&p_entity));
+    for (const GameEntity& zone : p_game.GetGroup(AllOf<TZone, Zone>()))
+        if (IsInZone(zone.Get<Zone>(), place)) return true;
+    return false;
+}
 }
 
 /// Flags entities that are in a zone: an entity with TTracked has TFlag as long as it is related to a zone with TZone.

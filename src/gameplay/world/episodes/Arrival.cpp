@@ -5,6 +5,7 @@
 #include "core/life/Destruction.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
+#include "core/views/WorldTransformComputer.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/realm/Realms.h"
@@ -12,6 +13,8 @@
 #include "data/world/Moderation.h"
 #include "data/world/Spawning.h"
 #include "gameplay/common/EpisodeUtil.h"
+#include "gameplay/realm/RealmUtil.h"
+#include "gameplay/realm/Zones.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Episodes {
@@ -28,8 +31,16 @@ struct PlayerTeleportToWorld : DrovSystem {
                                      .NoneOf<Moderation::Banned, TeleportingToSpawn, CinematicRef, Players::InFTUe>();
 
     void Update(GameEntity& p_player) {
-        if (p_player.Is<InHQ>() || !p_player.Is<Realms::InRealm>())
+        if ((p_player.Is<InHQ>() || !p_player.Is<Realms::InRealm>()) && !StandsInValley(p_player))
             p_player.Add<TeleportingToSpawn>({TimeHelpers::Now(Role()) + DELAY_TICKS, false});
+    }
+
+private:
+    /// True also for a player who was sent in the last tick. Such a player still has the flags of the former place.
+    bool StandsInValley(const GameEntity& p_player) const {
+        const Realms::Realm* realm = Realms::RealmUtil::Current(Game());
+        return realm && realm->YRange.IsInRange(WorldTransformComputer::GetWorldPosition(&p_player).Y) &&
+               !Zones::ZonesUtil::StandsIn<HQ>(Game(), p_player);
     }
 };
 

@@ -6,7 +6,6 @@
 #include "core/components/NetworkComponents.h"
 #include "core/components/TransformComponents.h"
 #include "core/math/Random.h"
-#include "core/math/Vectors.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
 #include "core/views/WorldTransformComputer.h"
@@ -44,7 +43,6 @@ struct PlayerTeleportToHQ : DrovSystem {
         AllOf<Player, Authority, PlayerName>()
             .NoneOf<Moderation::Banned, InHQ, InExploration, Cinematics::CinematicRef, Players::InFTUe>();
 
-    void Initialize() { m_villages = Game().GetGroup(AllOf<HQ, Zones::Zone>()); }
     void UpdateAll(GameEntities p_players) {
         if (!IsFloorThere()) return;
         Game().GetGroup(AllOf<HQSpawnPoint>()).CopyTo(m_points);
@@ -81,11 +79,8 @@ private:
         Note(p_player, {p_player.Get<Transforms::Position>().Value, p_player.Get<Transforms::Rotation>().Value});
     }
     bool StandsInVillage(const GameEntity& p_player) const {
-        if (!p_player.Has<Transforms::Position>() || !p_player.Has<Transforms::Rotation>()) return false;
-        const Vector2 place = Vector2Util::ToVector2XZ(p_player.Get<Transforms::Position>().Value);
-        for (const GameEntity& zone : m_villages)
-            if (Zones::ZonesUtil::IsInZone(zone.Get<Zones::Zone>(), place)) return true;
-        return false;
+        return p_player.Has<Transforms::Position>() && p_player.Has<Transforms::Rotation>() &&
+               Zones::ZonesUtil::StandsIn<HQ>(Game(), p_player);
     }
     /// Friends who come back from a match have left their team, and are about to be one again.
     static bool AreFriends(const GameEntity& p_one, const GameEntity& p_other) {
@@ -127,7 +122,6 @@ private:
         return loaded >= realm->Get<Realm>().TilesOutOfGridForHQ.size();
     }
 
-    GroupOf<In::Game> m_villages;
     std::vector<GameEntity*> m_points;
     std::vector<const GameEntity*> m_there;
     std::vector<Neighbour> m_places;  // the places of m_there, in the same order

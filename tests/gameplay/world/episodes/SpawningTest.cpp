@@ -82,16 +82,25 @@ TEST(Spawning, FriendsSeeEachOtherAmongStrangersInTheVillage) {
     for (const int viewer : {0, 1}) EXPECT_LT(AngleFor(episode, viewer, 1 - viewer), 40) << "for player " << viewer;
 }
 
-TEST(Spawning, APlayerIsSentToTheVillageOnce) {
+TEST(Spawning, APlayerIsSentToTheBaseOnceAndToTheVillageOnce) {
     TestEpisode episode;
-    CreateCommand<Transforms::Teleport>(episode.Server(), {BASE}, IdOf(episode.OnServer()));
-    episode.Await("the way out", [&] { return !episode.OnServer().Is<InHQ>(); });
-    size_t sent = 0;
-    episode.Await("the way back", [&] {
-        sent += episode.Server().commands.GetGroup(AllOf<Transforms::Teleport>()).size();
-        return episode.OnServer().Is<InHQ>();
-    });
-    EXPECT_EQ(sent, 1u);
+    const auto countUntil = [&](const char* p_what, const std::function<bool(const GameEntity&)>& p_isSo) {
+        size_t sent = 0;
+        int ticksThere = 0;  // another journey would begin right after the arrival
+        episode.Await(p_what, [&] {
+            sent += episode.Server().commands.GetGroup(AllOf<Transforms::Teleport>()).size();
+            ticksThere = p_isSo(episode.OnServer()) ? ticksThere + 1 : 0;
+            return ticksThere > 15;
+        });
+        return sent;
+    };
+    episode.AwaitAll("team", [](const GameEntity& p_player) { return p_player.Has<Teams::TeamRef>(); });
+    Teams::TeamOf(episode.Server().game, episode.OnServer())->Replace<InWaitingLine>({});
+    episode.Match.RunTicks(1);
+    CreateCommand<Matchmaking::Inputs::FlushWaitingLine>(episode.Server());
+    EXPECT_EQ(countUntil("the match", HasArrived), 1u);
+    CreateCommand<Matchmaking::Inputs::LeaveSession>(episode.Server(), {TestPlayers::NameOf(0)});
+    EXPECT_EQ(countUntil("the way back", [](const GameEntity& p_player) { return p_player.Is<InHQ>(); }), 1u);
 }
 
 TEST(Spawning, TeamsSpreadOverThePointsOfTheirFaction) {
