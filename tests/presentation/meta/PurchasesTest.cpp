@@ -183,7 +183,7 @@ TEST_F(Purchases, APlayerWhoIsTurnedAwayHearsOfIt) {
     Online.Services.Fail("shop.v1.Shop/BuyBooster", Status::ResourceExhausted, 1);
     CreateInput<BuyFromBoosterPacks>(*Ann, {0});
     WAIT(Online, isTold("You have paid nothing."));
-    Online.Services.Fail("card.v1.Decks/RemoveCard", Status::Unavailable, 1);
+    Online.Services.Fail("card.v1.Decks/RemoveCard", Status::ResourceExhausted, 1);
     CreateInput<Cards::Inputs::RemoveCardFromDeck>(
         *Ann, {Ann->game.GetGroup(AllOf<Cards::CardsDeck>()).Single()->Get<Cards::CardsDeck>().Cards[0].InstanceId});
     WAIT(Online, isTold("Your deck couldn't be changed. Try again in a moment."));
