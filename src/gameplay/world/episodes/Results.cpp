@@ -166,9 +166,7 @@ struct AbsentPlayerResultsQuitter : DrovSystem {
     static constexpr auto Whom = AllOf<Player, EpisodeResults, PlayerDisconnected>();
     static constexpr ETrigger When = ETrigger::Added;
 
-    void Update(GameEntity& p_player) {
-        m_waits.Start(QuitLater(p_player, p_player.Get<PlayerDisconnected>().Tick));
-    }
+    void Update(GameEntity& p_player) { m_waits.Start(QuitLater(p_player, p_player.Get<PlayerDisconnected>().Tick)); }
 
 private:
     Engine::Routine QuitLater(EntityHandle<GameEntity> p_player, uint32_t p_awaySince) const {

@@ -73,14 +73,19 @@ class AbilityActivatedView final : public ScreenView<ViewOf<GameEntity, AbilityA
         });
     }
 
+    /// After a lost connection, the client hears again of an ability that was activated before.
+    void Initialize() override { m_wasReady = false; }
     void OnChanged(GameEntity& p_ability, const AbilityActivated&) override {
-        if (const auto& sound = p_ability.Get<Ability>().ActivationSound) {
+        if (const auto& sound = p_ability.Get<Ability>().ActivationSound; sound && m_wasReady) {
             JDebug::Log("Play activation sfx");
             CombatViews::PlaySound(sound);
         }
         ShowRunning(true);
     }
-    void OnRemoved(GameEntity&, Removed<AbilityActivated>) override { ShowRunning(false); }
+    void OnRemoved(GameEntity&, Removed<AbilityActivated>) override {
+        m_wasReady = true;
+        ShowRunning(false);
+    }
 
     void ShowRunning(bool p_isRunning) {
         m_activate->UpdateState(p_isRunning);
@@ -92,6 +97,7 @@ class AbilityActivatedView final : public ScreenView<ViewOf<GameEntity, AbilityA
     Part<Drovix::UI::DrovButtonToggle> m_activate{*this, "Activate"};
     Part<Engine::CanvasGroup> m_activateGroup{*this, "Activate"};
     Part<Engine::CanvasGroup> m_stop{*this, "Stop"};
+    bool m_wasReady = false;  ///< the view has seen the ability at rest
 };
 
 class AbilityInCooldownView final : public ScreenView<ViewOf<GameEntity, AbilityInCooldown>> {
