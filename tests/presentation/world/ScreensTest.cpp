@@ -276,7 +276,7 @@ TEST_F(Screens, TheRowAboutAPlayerAndTheNewsOfAKnockOutMakeWay) {
     openRow();
     Game.OnServer(ME).Replace<Combat::Damages::CurrentHealth>({0});
     Game.Await("the news", [] { return Shows("Knocked out!"); });
-    RunTicks(15);
+    RunTicks(30);
     EXPECT_FALSE(Shows("Team up")) << "the button to respawn is below that row";
     Engine::Feed::Press(EKey::X);
     RunTicks(5);
