@@ -35,10 +35,11 @@ struct SpeakingIndicatorOverlayVisibilityUpdater : DrovSystem {
         UIEntity& overlay = *UI().UniqueEntity<SpeakingIndicatorOverlay>();
         if (!overlay.Has<Displayable>())
             return JDebug::LogError("Speaking Indicator Overlay doesn't have displayable component");
-        // The result of a match would cover half of the names.
+        // A menu or the result of a match would cover half of the names.
         overlay.ReplaceIfDifferent<Displayable>(
             {EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::Exploration && !p_player.Is<Episodes::InHQ>() &&
-             !p_player.Has<Cinematics::CinematicRef>() && !UI().Is<Episodes::UI::EpisodeResultsOverlay>()});
+             !p_player.Has<Cinematics::CinematicRef>() && !UI().Is<Episodes::UI::EpisodeResultsOverlay>() &&
+             !Drovix::UI::IsMenuOpen(UI())});
     }
 };
 
