@@ -9,6 +9,7 @@
 #include "data/ui/Guidance.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
+#include "data/world/Spawning.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "gameplay/common/Reach.h"
 #include "gameplay/realm/PoIUtil.h"
@@ -42,7 +43,9 @@ struct PoIOverlayVisibilityUpdater : DrovSystem {
             overlay.ReplaceIfDifferent<GameEntityRef>({range->PoIId});
         else
             overlay.TryRemove<GameEntityRef>();
-        Drovix::UI::SetDisplayed(overlay, range && !Drovix::UI::IsScreenCovered(UI()));
+        // Below a hint, the name would lie on the progress of the teleport.
+        Drovix::UI::SetDisplayed(overlay, range && !Drovix::UI::IsScreenCovered(UI()) &&
+                                              !p_player.Has<Episodes::Spawning::TeleportingToSpawn>());
     }
 };
 

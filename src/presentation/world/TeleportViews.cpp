@@ -5,6 +5,7 @@
 #include "presentation/audio/KeptSound.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/combat/Effects.h"
+#include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/widgets/ProgressBars.h"
 
 namespace Drovix::Episodes::Spawning {
@@ -34,6 +35,9 @@ class TeleportToSpawnView final : public ViewOf<GameEntity, TeleportingToSpawn> 
             m_teleportButton->ShowCanvasGroup();
         const auto* teleport = Entity().TryGet<TeleportingToSpawn>();
         if (!teleport) return;
+        // The wheels with phrases and emotes open in the same place.
+        const bool isShown = teleport->UserInitiated && !Drovix::UI::IsScreenCovered(Role().uI);
+        if (m_teleporting->IsVisible() != isShown) m_teleporting->Display(isShown);
         const float length = Times::Duration::Between(m_startTick, teleport->Tick).Seconds();
         const float passed = Times::Duration::Between(m_startTick, Now()).Seconds();
         m_teleportProgress->SetProgress(length > 0 ? Clamp(passed / length, 0, 1) : 1);
