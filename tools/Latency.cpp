@@ -82,6 +82,11 @@ struct TimedCall<FUNCTION, TELL, void (*)(TArguments...)> {
     }
 };
 
+template <auto&... FUNCTIONS>
+void LeaveOutCallsOf() {
+    (TimedCall<FUNCTIONS, LeaveOut>::Install(), ...);
+}
+
 void DrawNothing() {
     // A driver that draws with the processor takes new memory of the process for each mesh.
     glBufferData = [](GLenum, GLsizeiptr, const void*, GLenum) {};
@@ -91,9 +96,10 @@ void DrawNothing() {
     glDrawElements = [](GLenum, GLsizei, GLenum, const void*) {};
     glDrawElementsInstancedBaseInstanceEXT = [](GLenum, GLsizei, GLenum, const void*, GLsizei, GLuint) {};
     glBlitFramebuffer = [](GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLbitfield, GLenum) {};
-    // It also clears the memory of each new surface.
-    TimedCall<epoxy_glTexStorage2D, LeaveOut>::Install();
-    TimedCall<epoxy_glRenderbufferStorageMultisample, LeaveOut>::Install();
+    // It also clears and copies textures, and compiles programs for this processor.
+    LeaveOutCallsOf<epoxy_glTexStorage2D, epoxy_glTexSubImage2D, epoxy_glGenerateMipmap, epoxy_glDeleteTextures,
+                    epoxy_glRenderbufferStorageMultisample, epoxy_glDeleteRenderbuffers, epoxy_glCompileShader,
+                    epoxy_glLinkProgram, epoxy_glGetProgramiv, epoxy_glDeleteProgram>();
 }
 
 /// Tells of each drawing call that takes the main thread long: a driver finishes a program when it first draws with it.
