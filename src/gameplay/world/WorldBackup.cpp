@@ -172,7 +172,7 @@ static void KeepTruce(Contexts& p_server) {
 struct WorldBackup : DrovSystem {
     void Execute() {
         // After a restart, nobody can come back before this server has reached the backend.
-        if (DB::AwaitsWhitelist(Role())) BeginTruce(Role());
+        if (Role().State<Truce>().EndTick > 0 && DB::AwaitsWhitelist(Role())) BeginTruce(Role());
         KeepTruce(Role());
         Role().State<BackupWriter>().Update();
     }
