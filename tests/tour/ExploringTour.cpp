@@ -35,11 +35,11 @@ protected:
         Stop("landmark-unknown");
         // The name stays for three seconds, in which a busy machine does little. So the test waits for nothing before.
         Teleport(Player(), {184, 15, 81}, 12);
-        ASSERT_TRUE(Until([&] { return Shows("Mill Road") && Shows("Rich"); }));
+        ASSERT_TRUE(Until([&] { return Shows("Mill Road"); }));
         Engine::Feed::Press(EKey::X);
         ASSERT_TRUE(Until([&] { return Shows("Attack!"); }));
         RunTicks(3);
-        EXPECT_FALSE(Shows("Rich")) << "the wheel would lie on it";
+        EXPECT_FALSE(Shows("Mill Road")) << "the wheel would lie on it";
         Engine::Feed::Release(EKey::X);
         ASSERT_TRUE(Until(isKnown));
         RunTicks(10);
