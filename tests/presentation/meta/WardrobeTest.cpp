@@ -119,6 +119,7 @@ TEST_F(Wardrobe, WhatWasTriedOnIsNotNewAgainAfterALostConnection) {
     const std::string ann = Online.IdOf("Ann");
     const auto robe = Item::Named("top_robe");
     const auto isNew = [&] { return NewItems(Ann).Contains(robe); };
+    WAIT(Online, Ann.game.Find<Indices::UserProgression>(ann));  // from here on, the client notices a new level
     Online.Server().dBIO.CreateEntity().Add<DB::Progression::UserPoints>({ann, 5000});
     WAIT(Online, isNew());
     CreateCommand<Inputs::SetAvatarItem>(Ann, {{robe}});
