@@ -87,8 +87,7 @@ class PoIOverlayView final : public Drovix::UI::ScreenView<GameView<PoIOverlaySe
         const PoIQualitySettings* settings = PoIUtil::FindSettings(*config, quality);
         m_placeName->SetText(LocalizedText(p_poi.Name).Text());
         m_quality->SetText(settings ? LocalizedText(settings->QualityNameTerm).Text() : "");
-        const bool hasHint = Drovix::UI::IsDisplayed(Role().uI.UniqueEntity<Drovix::UI::Hints::HintsOverlay>());
-        m_place->SetAnchoredY(m_rest - (hasHint ? Get().DropBelowHint : 0));
+        m_place->SetAnchoredY(m_rest - (Drovix::UI::Hints::IsHintShown(Role().uI) ? Get().DropBelowHint : 0));
         m_banner->Play();
         PlaySound(Get().Sound);
     }

@@ -47,6 +47,11 @@ using Players::LocalPlayer;
 using Times::Timer;
 using Times::TimerFinished;
 
+bool IsHintShown(UIContext& p_ui) {
+    return IsDisplayed(p_ui.UniqueEntity<HintsOverlay>()) ||
+           IsDisplayed(p_ui.UniqueEntity<Instructions::InstructionsOverlay>());
+}
+
 namespace HintsUtil {
 
 /// The flag has no cache, because signing out deletes the keys.

@@ -32,6 +32,9 @@ private:
 
 namespace Drovix::UI::Hints {
 
+/// True while a hint or an instruction stands at the top of the screen. Other texts there make room for it.
+bool IsHintShown(UIContext& p_ui);
+
 namespace HintsUtil {
 
 bool IsAlreadySeen(EHintType p_type);

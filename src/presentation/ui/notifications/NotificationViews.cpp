@@ -14,6 +14,7 @@
 #include "net/inputs/InputService.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/ui/elements/Displayables.h"
+#include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/widgets/Buttons.h"
 #include "presentation/ui/widgets/View.h"
 
@@ -104,9 +105,10 @@ private:
 };
 
 struct NotificationOverlaySettings {
-    float RiseInMenus = 0;  ///< moves them up to the line of the menu's title, so that they cover nothing
+    float RiseInMenus = 0;    ///< moves them up to the line of the menu's title, so that they cover nothing
+    float DropBelowHint = 0;  ///< moves them down while a hint is in the same line
 };
-FIELDS(NotificationOverlaySettings, RiseInMenus)
+FIELDS(NotificationOverlaySettings, RiseInMenus, DropBelowHint)
 
 /// The notification that stays longest comes first. Over a menu there is only room for that one and for one question.
 /// Over a cinematic, only questions are shown.
@@ -115,7 +117,8 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
     void OnLateUpdate() override {
         if (!IsLinked()) return;
         const bool isInMenu = IsMenuOpen(Role().uI);
-        Place().SetAnchoredY(m_rest + (isInMenu ? Get().RiseInMenus : 0));
+        const float drop = Hints::IsHintShown(Role().uI) ? Get().DropBelowHint : 0;
+        Place().SetAnchoredY(m_rest + (isInMenu ? Get().RiseInMenus : -drop));
         const Engine::Object& group = Place().Owner();
         if (!std::ranges::equal(group.Children(), m_sorted)) Sort(group);
         const GameEntity* player = LocalPlayerOf(Role().game);
