@@ -223,13 +223,23 @@ static bool IsMouseElsewhere() {
     return SDL_GetMouseState(nullptr, nullptr) == 0 && SDL_GetGlobalMouseState(nullptr, nullptr) != 0;
 }
 
+static void PutPointerInMiddle(SDL_Window& p_window) {
+    int width = 0, height = 0;
+    SDL_GetWindowSize(&p_window, &width, &height);
+    SDL_WarpMouseInWindow(&p_window, width / 2, height / 2);
+}
+
 void FollowWishes(SDL_Window& p_window) {
     const auto follow = [](bool p_wish, SDL_bool p_present, auto p_set) {
         if (p_wish != (p_present == SDL_TRUE) && !(p_wish && IsMouseElsewhere())) p_set(p_wish ? SDL_TRUE : SDL_FALSE);
     };
     follow(Input::IsMouseGrabbed(), SDL_GetWindowMouseGrab(&p_window),
            [&](SDL_bool p_isOn) { SDL_SetWindowMouseGrab(&p_window, p_isOn); });
-    follow(Input::IsMouseCaptured(), SDL_GetRelativeMouseMode(), SDL_SetRelativeMouseMode);
+    follow(Input::IsMouseCaptured(), SDL_GetRelativeMouseMode(), [&](SDL_bool p_isOn) {
+        SDL_SetRelativeMouseMode(p_isOn);
+        // The invisible pointer may have come to the edge of the window: the next click would hit another program.
+        if (!p_isOn && SDL_GetKeyboardFocus() == &p_window) PutPointerInMiddle(p_window);
+    });
     if (Input::IsTyping() != (SDL_IsTextInputActive() == SDL_TRUE))
         Input::IsTyping() ? SDL_StartTextInput() : SDL_StopTextInput();
 }
