@@ -122,6 +122,13 @@ void MoveMouse(SDL_Window& p_window, Vector2Int p_point, Vector2Int p_motion) {
     Engine::Feed::MoveMouse(upwards(p_point) * scale + Vector2{0, Screen::Height() - 1}, upwards(p_motion));
 }
 
+/// The same place in points, from the top of the window.
+SDL_Rect InPoints(SDL_Window& p_window, Rect p_pixels) {
+    const auto points = [scale = PixelsAPoint(p_window)](float p_length) { return static_cast<int>(p_length / scale); };
+    return {points(p_pixels.X), points(Screen::Height() - p_pixels.Y - p_pixels.Height), points(p_pixels.Width),
+            points(p_pixels.Height)};
+}
+
 /// After a key has opened a menu or the map, the mouse is free, but has perhaps not moved yet. So no event has told
 /// where the pointer is now.
 void TurnWheel(SDL_Window& p_window, float p_notches) {
@@ -240,8 +247,11 @@ void FollowWishes(SDL_Window& p_window) {
         // The invisible pointer may have come to the edge of the window: the next click would hit another program.
         if (!p_isOn && SDL_GetKeyboardFocus() == &p_window) PutPointerInMiddle(p_window);
     });
-    if (Input::IsTyping() != (SDL_IsTextInputActive() == SDL_TRUE))
-        Input::IsTyping() ? SDL_StartTextInput() : SDL_StopTextInput();
+    if (Input::IsTyping() == (SDL_IsTextInputActive() == SDL_TRUE)) return;
+    if (!Input::IsTyping()) return SDL_StopTextInput();
+    const SDL_Rect field = InPoints(p_window, Input::TypingField());
+    SDL_SetTextInputRect(&field);
+    SDL_StartTextInput();
 }
 
 }

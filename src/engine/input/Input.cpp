@@ -24,6 +24,7 @@ struct DeviceState {
     Keys Held;
     Vector2 Pointer;
     bool WantsLook = false, IsTyping = false, IsTouchInUse = false, HasFocus = true;
+    Rect TypingField;
     std::string OwnClipboard;
 };
 
@@ -56,8 +57,12 @@ bool Input::IsMouseGrabbed() {
 
 bool Input::IsMouseCaptured() { return IsMouseGrabbed() && !IsDown(EKey::Alt); }
 
-void Input::SetTyping(bool p_isTyping) { g_devices.IsTyping = p_isTyping; }
+void Input::SetTyping(bool p_isTyping, Rect p_field) {
+    g_devices.IsTyping = p_isTyping;
+    g_devices.TypingField = p_field;
+}
 bool Input::IsTyping() { return g_devices.IsTyping; }
+Rect Input::TypingField() { return g_devices.TypingField; }
 std::span<const Input::Keystroke> Input::Keystrokes() { return g_devices.Current.Keystrokes; }
 
 std::string Input::ClipboardText() { return g_clipboard.Read ? g_clipboard.Read() : g_devices.OwnClipboard; }

@@ -42,8 +42,10 @@ struct Keystroke {
 };
 
 /// A text field has the keyboard, or gives it back.
-void SetTyping(bool p_isTyping);
+void SetTyping(bool p_isTyping, Rect p_field = {});
 bool IsTyping();
+/// Where that text field is. A device must not cover it with its own keyboard, or with a list of words.
+Rect TypingField();
 /// The text that was typed since the last frame, in order. Empty unless text is typed.
 std::span<const Keystroke> Keystrokes();
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/Loop.h"
+#include "engine/ui/Authored.h"
 
 namespace Drovix::Engine {
 
@@ -27,7 +28,7 @@ void TextField::SetFocus(bool p_hasFocus) {
     s_focused = p_hasFocus ? this : nullptr;
     m_focusFrame = FrameCount();
     m_draft.clear();
-    Input::SetTyping(p_hasFocus);
+    Input::SetTyping(p_hasFocus, p_hasFocus ? Ensure<RectTransform>(Owner()).WorldRect() : Rect{});
     m_touches = p_hasFocus ? Touches::OnFingerDown.Subscribe(this, &TextField::OnAnyFingerDown) : JSubscription();
     MoveCaret(m_letters.size(), false);
     if (!p_hasFocus && Anchor().IsAlive()) OnEndEdit.Invoke(std::string(Text()));
