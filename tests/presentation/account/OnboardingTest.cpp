@@ -349,9 +349,18 @@ TEST(DiscordOnboardingStep, InvitesOnceAndReportsOnlyWhoWent) {
     }
 }
 
+constexpr const char* NAME_STEP = R"({"Name": "Step", "IsActive": false, "NameOnboardingStep": {}, "Children": [
+    {"Is": "Popup", "Children": [{"Is": "TextField", "Name": "NameField"}, {"Is": "ErrorLine"}, {"Is": "Button", "Name": "Validate"}]}]})";
+
+TEST(NameOnboardingStep, GoesOnWhenSlowServicesStoreTheNameAfterAll) {
+    Chain chain(NAME_STEP);
+    chain.Begin();
+    SignInWithoutBackend(chain.Client, TestUser("Ann"));
+    EXPECT_TRUE(chain.IsOver());
+}
+
 TEST(NameOnboardingStep, ChecksWhatItHasMadeOfTheTypedName) {
-    Chain chain(R"({"Name": "Step", "IsActive": false, "NameOnboardingStep": {}, "Children": [
-        {"Is": "Popup", "Children": [{"Is": "TextField", "Name": "NameField"}, {"Is": "ErrorLine"}, {"Is": "Button", "Name": "Validate"}]}]})");
+    Chain chain(NAME_STEP);
     chain.Begin();
     const std::pair<const char*, const char*> CASES[] = {{"B OT", "You can't use this name"},
                                                          {"", "Name is empty"},

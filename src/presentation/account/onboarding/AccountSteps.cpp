@@ -198,6 +198,11 @@ class NameOnboardingStep final : public SimpleOnboardingStep {
         m_field->OnSubmit.Always([this](const std::string&) { CountAsClick("Validate"); });
     }
 
+    /// Slow services may store the name when the player has already read that it failed.
+    void OnUpdate() override {
+        if (HasDisplayName()) CountAsClick("Validate");
+    }
+
     Routine StartStep() override {
         m_field->SetTextWithoutNotify("");
         m_field->Put(&Engine::TextFieldSettings::CharacterLimit, Entity().Get<Onboarding>().MaxNameCharacters);
@@ -205,6 +210,7 @@ class NameOnboardingStep final : public SimpleOnboardingStep {
         m_field->SetFocus(true);
         for (;;) {
             co_await Click();
+            if (HasDisplayName()) break;
             if (m_field->IsFocused() || !ErrorOf(m_field->Text()).empty()) continue;
             const std::string name = m_field->Text();
             Send<Inputs::SetUserDisplayName>({name});
