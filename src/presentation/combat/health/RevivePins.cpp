@@ -99,7 +99,8 @@ class RevivedCountView final : public GameView<ReviveSoundSettings, RevivedCount
 };
 
 /// At the edge of the screen, the pin shows the knocked-out player instead of its button. Until the player can use the
-/// button, it is small, and faint near the crosshair, because an enemy may be behind it.
+/// button, it is small, and faint near the crosshair, because an enemy may be behind it: friends often fall right in
+/// front of one.
 class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void OnAwake() override {
         m_belowHeart = m_distance->AnchoredPosition().Y;
@@ -125,10 +126,11 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         return to ? to->Distance : INFINITY;
     }
     float AlphaBesideCrosshair() const {
-        constexpr float FAINT = 0.25f, FAINTEST_AT = 0.08f, CLEAR_AT = 0.25f;  // the distances are screen heights
+        constexpr float FAINT = 0.25f, CLEAR = 0.65f;
+        constexpr float FAINTEST_AT = 0.08f, CLEAR_AT = 0.25f;  // in screen heights
         const Vector2 way = Engine::CenterOf(m_place->WorldRect()) - Engine::Screen::Size() / 2;
         const float distance = way.Length() / Engine::Screen::Height();
-        return Lerp(FAINT, 1, Clamp((distance - FAINTEST_AT) / (CLEAR_AT - FAINTEST_AT), 0, 1));
+        return Lerp(FAINT, CLEAR, Clamp((distance - FAINTEST_AT) / (CLEAR_AT - FAINTEST_AT), 0, 1));
     }
 
     /// Several friends may lie in the same direction. Only the nearest is shown then. All other names make room for it.
