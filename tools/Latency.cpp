@@ -98,6 +98,7 @@ void DrawNothing() {
     glBlitFramebuffer = [](GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLbitfield, GLenum) {};
     // It also clears and copies textures, and compiles programs for this processor.
     LeaveOutCallsOf<epoxy_glTexStorage2D, epoxy_glTexSubImage2D, epoxy_glGenerateMipmap, epoxy_glDeleteTextures,
+                    epoxy_glDeleteBuffers, epoxy_glDeleteFramebuffers, epoxy_glDeleteVertexArrays,
                     epoxy_glRenderbufferStorageMultisample, epoxy_glDeleteRenderbuffers, epoxy_glCompileShader,
                     epoxy_glLinkProgram, epoxy_glGetProgramiv, epoxy_glDeleteProgram>();
 }

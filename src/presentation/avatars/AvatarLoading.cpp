@@ -44,7 +44,7 @@ private:
     /// record.
     Engine::Routine Load(EntityHandle<GameEntity> p_entity) {
         // The records of a crowd arrive together, and so do its models. Each avatar that begins takes 0.2 ms.
-        static Turns s_turns(400);
+        static Turns s_turns(240);
         Shared<Record> read;
         Avatar avatar;
         for (;; co_await Engine::NextFrame()) {
