@@ -99,7 +99,9 @@ void PresetChange(benchmark::State& p_state) {
     const Replaced quality(Quality(), RenderSettings::Of(static_cast<ERenderPreset>(p_state.range(0))));
     LoadScene();
     for (const std::string& program : Drovix::Rendering::KnownShaders()) Shaders::Build(program);
-    if (p_state.range(2)) Drovix::Rendering::RehearsePresets();
+    using enum Drovix::Rendering::EGraphicQuality;
+    if (p_state.range(2))
+        for (const auto preset : {Low, Mid, High}) Drovix::Rendering::RehearsePreset(preset);
     for (auto _ : p_state) {
         Quality() = RenderSettings::Of(static_cast<ERenderPreset>(p_state.range(1)));
         double longest = 0;

@@ -9,6 +9,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <array>
 #include <csignal>
 #include <filesystem>
 #include <sstream>
@@ -193,16 +194,14 @@ void DrawEachProgram() {
     }
 }
 
-void RehearsePresets() {
+void RehearsePreset(EGraphicQuality p_preset) {
     const auto* config = Configs::RuntimeConfigCollection::Get<GraphicSettingsConfigComponent>();
     if (!config) return;
     const SimplePool::KeptObject sudden(&MakeSuddenThings());
     if (const Camera* camera = Camera::Main()) sudden->SetWorldPosition(camera->ViewportToWorld({0.5f, 0.5f, 1}));
-    for (const GraphicSettings* preset :
-         {&config->LowQualitySettings, &config->MidQualitySettings, &config->HighQualitySettings}) {
-        const Replaced shown(Quality(), GraphicSettingsUtil::QualityFor(*preset));
-        Graphics::DrawFrame();
-    }
+    const std::array presets{&config->LowQualitySettings, &config->MidQualitySettings, &config->HighQualitySettings};
+    const Replaced shown(Quality(), GraphicSettingsUtil::QualityFor(*presets.at(static_cast<size_t>(p_preset))));
+    Graphics::DrawFrame();
 }
 
 int Rehearse() try {

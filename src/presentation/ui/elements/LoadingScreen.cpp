@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <array>
 
 #include "backend/auth/AuthService.h"
 #include "backend/users/Login.h"
@@ -191,11 +192,14 @@ private:
             m_ticksHeld = 0;
             return true;
         }
-        // The rehearsal takes longer than a picture, so the game must not be seen yet. The driver frees the memory of
-        // the other presets in the next pictures.
-        constexpr int32_t TICK_TO_FREE = 3;
+        // A rehearsal takes as long as a picture, so there is one in a tick, and the game must not be seen yet. The
+        // driver frees the memory of the other presets in the next pictures.
+        using enum Rendering::EGraphicQuality;
+        constexpr std::array PRESETS{Low, Mid, High};
+        constexpr int32_t TICK_TO_FREE = PRESETS.size() + 2;
         if (p_isUp && m_ticksHeld++ < TICK_TO_FREE) {
-            if (m_ticksHeld == 1 && Engine::Display::HasWindow()) Rendering::RehearsePresets();
+            const auto tick = static_cast<size_t>(m_ticksHeld - 1);
+            if (tick < PRESETS.size() && Engine::Display::HasWindow()) Rendering::RehearsePreset(PRESETS[tick]);
             // Much is free after a load, and the allocator would keep it.
             if (m_ticksHeld == TICK_TO_FREE) malloc_trim(0);
             return true;
