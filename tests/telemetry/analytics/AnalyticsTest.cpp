@@ -310,7 +310,11 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
     WAIT(online, HasArrived(*player(boId)));
     WAIT(online, LocalPlayerOf(ann.game)->Is<InExploration>());
     for (const Step& step : IN_THE_MATCH) ASSERT_NO_FATAL_FAILURE(take(step));
-    EXPECT_EQ(listener.Events("Progression - Get Money").size(), 1u) << "not again for the request to the backend";
+    // The match may have ended by now, and paid its own reward.
+    EXPECT_EQ(std::ranges::count(listener.Events("Progression - Get Money"), 7,
+                                 [](const Json& p_event) { return p_event["properties"].value("Quantity", 0); }),
+              1)
+        << "not again for the request to the backend";
     EXPECT_EQ(listener.Events("Adventure - Respawn").size(), 1u);
     EXPECT_EQ(listener.Events("UI - Clicked Cancel").size(), 1u);
     EXPECT_EQ(listener.Events("UI - Muted Walkie Talkie").size(), 1u);
