@@ -1,7 +1,5 @@
 // A player stays for a while after its connection was lost, so that the user finds it unchanged.
 #include "backend/users/Whitelist.h"
-#include "core/base/Format.h"
-#include "core/base/JDebug.h"
 #include "core/components/NetworkComponents.h"
 #include "core/life/Destruction.h"
 #include "core/life/TimeHelpers.h"
@@ -91,11 +89,10 @@ struct PlayerDespawnerTimerEnder : DrovSystem {
             return p_player.Remove<PlayerDespawnTimer>();
         }
         if (const auto* id = p_player.TryGet<Worlds::WorldId>()) {
-            if (WorldEntity* shared = World().Find<Indices::WorldId>(id->Value))
-                shared->Set<Destroyed>(true);
-            else
-                JDebug::LogError(
-                    Format("Player not found in world context (WorldId=%016lx%016lx)", id->Value.High, id->Value.Low));
+            WorldEntity* shared = World().Find<Indices::WorldId>(id->Value);
+            // After a restart, the server gets the state of the world a moment later. The player would stay in there.
+            if (!shared) return;
+            shared->Set<Destroyed>(true);
         }
         p_player.Set<Destroyed>(true);
     }
