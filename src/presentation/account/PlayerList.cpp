@@ -282,9 +282,11 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
         UpdateViews();
     }
 
+    /// A new player has no name during the opening, and can't be invited yet.
     bool ShouldBeVisible(const PlayerInfo& p_info, const PlayerInfo& p_own) const {
         return m_mode == EPlayerInfosMode::Moderation ||
-               (p_info.FactionName == p_own.FactionName && p_info.IsOnSamePlayground && !p_info.IsBanned);
+               (p_info.FactionName == p_own.FactionName && p_info.IsOnSamePlayground && !p_info.IsBanned &&
+                !IsEmpty(p_info.DisplayName));
     }
 
     struct Row {

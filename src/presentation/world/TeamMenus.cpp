@@ -278,7 +278,7 @@ class OtherSideView final : public Engine::ComponentWith<OtherSideSettings, Scre
         for (const GameEntity& info : m_infos) {
             const auto& player = info.Get<Players::PlayerInfo>();
             if (player.FactionName == own->Get<Players::PlayerInfo>().FactionName || !player.IsOnSamePlayground ||
-                player.IsBanned)
+                player.IsBanned || IsEmpty(player.DisplayName))
                 continue;
             if (++count > MOST) return names + " …";
             names += (names.empty() ? "" : ", ") + player.DisplayName.value_or("");

@@ -196,6 +196,19 @@ TEST_F(Screens, TheTeamMenuFollowsAChangeOfSides) {
     EXPECT_TRUE(Shows("Go over to the other side? You will leave any team and stop waiting for a match."));
 }
 
+TEST_F(Screens, TheTeamMenuLeavesOutANewPlayerWhoHasNoNameYet) {
+    auto record = *DB::UserDBUtil::Find(Game.Server().dB, "user1");
+    record.DisplayName = "";
+    DB::Upsert(Game.Server().dB, record);
+    RunTicks(20);
+    Hold({EKey::Tab});
+    EXPECT_TRUE(Shows("user0"));
+    EXPECT_EQ(std::ranges::count(Engine::VisibleTexts(), "Team up", &Engine::VisibleText::Text), 1);
+    SetFaction(Game.Server(), TestPlayers::NameOf(ME), "occult");
+    RunTicks(20);
+    EXPECT_TRUE(Shows("On the other side (press O to go over): user0"));
+}
+
 TEST_F(Screens, ALonePlayerAsksToJoinATeamOfTwo) {
     CreateInput<Teams::Inputs::InvitePlayer>(Game.Match.Client(0), {"user1"});
     Search();
