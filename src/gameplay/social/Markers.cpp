@@ -13,6 +13,7 @@
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "gameplay/social/MarkersUtil.h"
+#include "gameplay/social/Mutes.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Markers {
@@ -56,7 +57,7 @@ struct CreateMarkerHandler : CommandHandler<CreateMarker, {.NeedCommandTarget = 
         const NotificationsUtil::Notice notice{
             Settings().NotificationTerm,
             Config().Unique<UI::Notifications::NotificationConfigComponent>().ServerDefaultColor,
-            {"PLAYER_NAME", record->DisplayName}};
+            {"PLAYER_NAME", record->DisplayName, Audio::Voice::SPEAKER_VARIABLE, user->UserID}};
         for (GameEntity& one : Game().GetGroup(AllOf<Players::Player, Position, FactionRef, NetworkClientRef>())) {
             if (!Combat::CombatUtility::AreOfOneFaction(one, player) ||
                 Distance(WorldTransformComputer::GetWorldPosition(&one), eyes) > Settings().AlertDistance)

@@ -1,4 +1,4 @@
-// Whom the local user has muted. This also hides what that user says by phrases.
+// Whom the local user has muted. This also hides the phrases and the notices about pings of that user.
 #pragma once
 #include <vector>
 
@@ -12,14 +12,14 @@ inline bool HasMuted(Contexts& p_client, const Text& p_user) {
     return mutes && mutes->UserIds.Contains(p_user);
 }
 
-/// The variable of a notice that has the id of the user who speaks. Names are not unique.
+/// The variable of a notice that has the id of the user who speaks or pings. Names are not unique.
 constexpr const char* SPEAKER_VARIABLE = "SPEAKER_ID";
 
-/// p_variables are those of a notice: name, value, name, value.
-inline bool IsFromMuted(Contexts& p_client, const std::vector<Text>& p_variables) {
+/// The user who speaks or pings; none for other news. p_variables are those of a notice: name, value, name, value.
+inline Text SpeakerIn(const std::vector<Text>& p_variables) {
     for (size_t i = 0; i + 1 < p_variables.size(); i += 2)
-        if (View(p_variables[i]) == SPEAKER_VARIABLE) return HasMuted(p_client, p_variables[i + 1]);
-    return false;
+        if (View(p_variables[i]) == SPEAKER_VARIABLE) return p_variables[i + 1];
+    return {};
 }
 
 }

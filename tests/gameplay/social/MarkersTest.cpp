@@ -1,3 +1,4 @@
+#include "data/audio/Voice.h"
 #include "data/realm/Markers.h"
 #include "tests/TestFight.h"
 
@@ -26,6 +27,16 @@ TEST(Markers, NearFriendsSeeTheLatestPingForAWhile) {
     EXPECT_EQ(MarkersIn(fight.Match.Client(0)), 0u);
     EXPECT_FALSE(fight.OnServer().Has<CurrentMarker>());
     EXPECT_EQ(fight.Match.Errors(), "");
+}
+
+TEST(Markers, NobodyIsToldOfThePingsOfAMutedPlayer) {
+    TestFight fight({"occult", "occult", "occult"});
+    fight.Match.Client(1).network.ReplaceUnique<Audio::Voice::LocalMutes>({{Text(TestPlayers::NameOf(0))}});
+    fight.AimAt(0, {0, 0, 5});
+    fight.Send<CreateMarker>(0);
+    fight.Settle();
+    EXPECT_FALSE(WasTold(fight.Match.Client(1), "user0 marked a place"));
+    EXPECT_TRUE(WasTold(fight.Match.Client(2), "user0 marked a place"));
 }
 
 TEST(Markers, ABurstMustWaitAndSlowPingsNeedNot) {

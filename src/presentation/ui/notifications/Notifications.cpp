@@ -16,7 +16,6 @@
 #include "data/meta/Leveling.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Connections.h"
-#include "data/ui/Communication.h"
 #include "data/ui/Elements.h"
 #include "data/ui/Guidance.h"
 #include "data/ui/Menus.h"
@@ -42,10 +41,8 @@ struct ServerNotificationHandler : CommandHandler<ServerNotification> {
         if (p_command.Source && p_command.Source != Networking::SERVER_ID &&
             p_command.Source != Networking::FAKE_LOCAL_ID)
             return;
-        using Communication::CommunemotesConfigComponent;
-        const bool isPhrase =
-            p_sent.Term.Term == Config().UniqueOrDefault<CommunemotesConfigComponent>().NotificationTerm.Term;
-        if (isPhrase && (DoesPhraseWait() || Audio::Voice::IsFromMuted(Role(), p_sent.Variables))) return;
+        const Text speaker = Audio::Voice::SpeakerIn(p_sent.Variables);
+        if (speaker && (DoesSpeakerWait() || Audio::Voice::HasMuted(Role(), speaker))) return;
         auto text = Localization::LocalizedTextProvider::WithTerm(p_sent.Term);
         const std::vector<Text>& pairs = p_sent.Variables;
         if (pairs.size() % 2 == 0)
@@ -56,15 +53,15 @@ struct ServerNotificationHandler : CommandHandler<ServerNotification> {
         const AssetReference& usual = Config().Unique<NotificationConfigComponent>().ServerDefaultColor;
         if (p_sent.BackgroundColor && p_sent.BackgroundColor.RuntimeKey() != usual.RuntimeKey())
             notification.Add<NotificationBackground>({p_sent.BackgroundColor});
-        if (isPhrase) m_lastPhrase = notification;
+        if (speaker) m_lastSpeaker = notification;
     }
 
 private:
-    /// In a full village, so many players speak that their phrases would hold up all other notices until those are too
-    /// old. So only one of them waits for a place. The others can still be read over their speakers.
-    bool DoesPhraseWait() const { return m_lastPhrase && !m_lastPhrase.Get()->Has<ShouldLoadView>(); }
+    /// In a full village, so many players speak and ping that this would hold up all other notices until those are too
+    /// old. So only one of them waits for a place. The others can still be seen over their speakers, or on the ground.
+    bool DoesSpeakerWait() const { return m_lastSpeaker && !m_lastSpeaker.Get()->Has<ShouldLoadView>(); }
 
-    EntityHandle<UIEntity> m_lastPhrase;  // may be on the screen, or gone already
+    EntityHandle<UIEntity> m_lastSpeaker;  // may be on the screen, or gone already
 };
 
 struct NotificationsOverlaysCreator final : DelayedInitSystem {

@@ -10,6 +10,7 @@
 #include "data/world/Factions.h"
 #include "engine/ui/Canvas.h"
 #include "gameplay/common/NotificationsUtil.h"
+#include "gameplay/social/Mutes.h"
 #include "tests/presentation/ui/TestHud.h"
 
 namespace Drovix::UI::Notifications {
@@ -93,12 +94,15 @@ TEST_F(Notices, AQuestionIsAskedAtOnceWhateverElseIsSaid) {
     EXPECT_FALSE(Shows("Phrase 4")) << "it is ten seconds old";
 }
 
-TEST_F(Notices, NewsAreReadAlsoWhenAFullVillageSpeaks) {
+TEST_F(Notices, NewsAreReadAlsoWhenAFullVillageSpeaksAndPings) {
     const auto& phrases = Client.config.Unique<Communication::CommunemotesConfigComponent>();
     const auto speak = [&] {
-        NotificationsUtil::CreateServerNotification(
-            Match.Server(), {phrases.NotificationTerm, {}, {"PLAYER_NAME", "Ann", "COMMUNEMOTE", "Hello!"}});
-        Match.RunTicks(3);
+        for (const LocalizedString& term : {phrases.NotificationTerm, {"Realm.Marker"}}) {
+            NotificationsUtil::CreateServerNotification(
+                Match.Server(),
+                {term, {}, {"PLAYER_NAME", "Ann", "COMMUNEMOTE", "Hello!", Audio::Voice::SPEAKER_VARIABLE, "ann"}});
+            Match.RunTicks(3);
+        }
     };
     for (int phrase = 0; phrase < 150; ++phrase) speak();
     EXPECT_TRUE(Shows("Ann: Hello!"));
