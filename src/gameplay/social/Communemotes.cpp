@@ -54,7 +54,8 @@ private:
         const auto* user = p_speaker.TryGet<Users::UserRef>();
         const auto* faction = p_speaker.TryGet<Factions::FactionRef>();
         const auto* record = user && faction ? DB::UserDBUtil::Find(DB(), View(user->UserID)) : nullptr;
-        if (!record) return;
+        // A changed client could speak before its player has a name. Nobody could then mute or report the player.
+        if (!record || record->DisplayName.empty()) return;
         std::map<std::string, Networking::ClientIds> listeners;
         for (const GameEntity& player : Game().Find<Indices::PlayersByFaction>(faction->FactionId))
             if (player.Has<Networking::NetworkClientRef>() &&

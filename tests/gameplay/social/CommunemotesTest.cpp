@@ -50,6 +50,17 @@ TEST(Communemotes, OfAMutedPlayerAreNotRead) {
     EXPECT_EQ(NoticesOf(match.Client(2)), 1);
 }
 
+TEST(Communemotes, OfANewcomerWithoutANameAreNotRead) {
+    TestEpisode players({"occult", "occult"});
+    TestMatch& match = players.Match;
+    auto record = *DB::UserDBUtil::Find(match.Server().dB, TestPlayers::NameOf(0));
+    record.DisplayName = "";
+    DB::Upsert(match.Server().dB, record);
+    CreateInput<UseCommunemote>(match.Client(), {{{"Chat.HQThanks"}}});
+    match.RunTicks(10);
+    EXPECT_EQ(NoticesOf(match.Client(1)), 0);
+}
+
 TEST(Communemotes, EachReadsAPhraseInTheOwnLanguage) {
     TestEpisode players({"occult", "occult", "occult"});
     TestMatch& match = players.Match;
