@@ -291,6 +291,26 @@ TEST_F(ArmedPlayer, StopsFiringWhenAKeyOpensAMenu) {
     }
 }
 
+TEST_F(ArmedPlayer, LowersAChargedBatWhenAMenuOrAnotherWindowOpens) {
+    Equip("Bat");
+    for (const bool isMenu : {true, false}) {
+        SCOPED_TRACE(isMenu);
+        Feed::Press(EKey::MouseLeft);
+        Settle();
+        ASSERT_TRUE(WeaponOf(0).Has<WeaponCharging>());
+        isMenu ? Hold({EKey::Escape}) : Feed::SetFocus(false);
+        Settle();
+        EXPECT_FALSE(WeaponOf(0).Has<WeaponCharging>());
+        Feed::Release(EKey::MouseLeft);
+        Settle();
+        EXPECT_FALSE(WeaponOf(0).Has<WeaponLastShoot>()) << "no strike";
+        isMenu ? Hold({EKey::Escape}) : Feed::SetFocus(true);
+    }
+    Hold({EKey::MouseLeft}, 15);
+    Settle();
+    EXPECT_TRUE(WeaponOf(0).Has<WeaponLastShoot>()) << "the next press counts again";
+}
+
 TEST_F(ArmedPlayer, StopsBlockingAlthoughTheInputThatSaysSoWasLost) {
     Equip("Bat");
     WeaponOf(0).Replace<Blocking>({true});  // the server doesn't know that the button was released

@@ -44,6 +44,7 @@ struct CancelWeaponRangeChargingHandler : AWeaponHandler<CancelWeaponRangeChargi
     void HandleFor(GameEntity& p_weapon, const CancelWeaponRangeCharging&) override {
         p_weapon.Set<WeaponRangeWaitingRelease>(false);
         p_weapon.Set<HoldableInFocus>(false);
+        p_weapon.TryRemove<WeaponCharging>();
     }
 };
 

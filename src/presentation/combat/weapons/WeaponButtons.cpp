@@ -5,8 +5,10 @@
 #include "data/combat/Attacks.h"
 #include "data/combat/Blocking.h"
 #include "data/combat/Health.h"
+#include "engine/input/Input.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/combat/weapons/WeaponChoices.h"
+#include "presentation/ui/elements/Displayables.h"
 
 namespace Drovix::Combat::Weapon {
 
@@ -69,7 +71,10 @@ class ChargeInputView final : public ViewOf<UIEntity> {
         Charge();
     }
     void OnUpdate() override {
-        if (m_isHeld && !m_isCharging) Charge();
+        if (!m_isHeld) return;
+        // A key or another finger may open a menu meanwhile. Nobody can aim behind it.
+        if (Drovix::UI::IsMenuOpen(Role().uI)) return LowerWeapon();
+        if (!m_isCharging) Charge();
     }
     void OnUnlinked() override { m_isHeld = m_isCharging = false; }
     void Charge() {
@@ -79,7 +84,14 @@ class ChargeInputView final : public ViewOf<UIEntity> {
         if (m_isCharging) CreateInput<Input::Charging>(Role());
     }
 
+    void LowerWeapon() {
+        m_isHeld = false;
+        if (std::exchange(m_isCharging, false)) CreateInput<Input::CancelWeaponRangeCharging>(Role());
+    }
+
     void StopCharging() {
+        // Another window has taken the focus, so nobody has let go of the button.
+        if (!Engine::Input::HasFocus()) return LowerWeapon();
         m_isHeld = false;
         if (!std::exchange(m_isCharging, false) || !LocalWeapon(Game())) return;
         m_lastAttackTick = Now();
