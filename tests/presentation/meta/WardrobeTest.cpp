@@ -220,6 +220,14 @@ TEST_F(Wardrobe, SavesTheLookWhenAFriendStartsTheMatch) {
     WAIT(Online, Shows("Your new look wasn't saved. Not yours yet: Fur boots."));
 }
 
+TEST_F(Wardrobe, SaysSoWhenTheLookIsNotSavedAtTheStartOfAMatch) {
+    Tap("hair_ponytail");
+    WAIT(Online, WearsPonytail());
+    Online.Services.Fail("avatar.v1.Avatars/Set");
+    Online.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({{Online.IdOf("Ann")}});
+    WAIT(Online, Shows("The match has begun. Your new look wasn't saved."));
+}
+
 TEST_F(Wardrobe, StaysOpenUntilTheLookIsSaved) {
     Tap("hair_ponytail");
     Online.Services.Fail("avatar.v1.Avatars/Set");

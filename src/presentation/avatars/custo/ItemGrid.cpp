@@ -11,8 +11,10 @@
 #include "data/meta/Shop.h"
 #include "data/ui/AvatarItems.h"
 #include "data/world/Users.h"
+#include "engine/Loop.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/controls/ScrollView.h"
+#include "net/inputs/InputService.h"
 #include "presentation/avatars/custo/NewItems.h"
 
 namespace Drovix::Avatars::Custo::UI {
@@ -35,6 +37,20 @@ const DB::AvatarDBUtil::Record* StoredLook(Contexts& p_client) {
     const auto* id = player ? player->TryGet<AvatarId>() : nullptr;
     const DBEntity* entity = id ? p_client.dB.Find<Indices::DBId>(View(id->DBId)) : nullptr;
     return entity ? entity->TryGet<DB::AvatarDBUtil::Record>() : nullptr;
+}
+
+Engine::Routine StoreLook(Contexts& p_client, Avatar p_look, bool& p_isStored) {
+    constexpr double SECONDS_TO_NEXT_TRY = 2, MOST_SECONDS = 12;
+    const double start = Engine::GameTime();
+    for (double nextTry = start;; co_await Engine::NextFrame()) {
+        const auto* stored = StoredLook(p_client);
+        p_isStored = stored && !stored->Customizations.empty() && DB::AvatarDBUtil::SameAs(p_look, *stored);
+        const double now = Engine::GameTime();
+        if (p_isStored || now - start > MOST_SECONDS) co_return;
+        if (now < nextTry) continue;
+        CreateInput<Inputs::SaveAvatar>(p_client, {DB::AvatarDBUtil::Encode(DB::AvatarDBUtil::ToDB(p_look))});
+        nextTry = now + SECONDS_TO_NEXT_TRY;
+    }
 }
 
 // --- A tile

@@ -1,5 +1,6 @@
 // A tile for each item of the catalogue; those of the chosen category are shown. Main thread only.
 #pragma once
+#include "engine/Routine.h"
 #include "engine/ui/controls/ScrollView.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
 #include "gameplay/avatars/CustoUtil.h"
@@ -13,6 +14,9 @@ std::optional<Entitlement> LocalEntitlement(Contexts& p_client);
 /// The local player's look in the services. Null until the client has read it. It has no items until the player has
 /// accepted a look for the first time.
 const DB::AvatarDBUtil::Record* StoredLook(Contexts& p_client);
+/// Sends the look until the services have it, because they can be away for a moment. After some seconds without them,
+/// p_isStored is false.
+Engine::Routine StoreLook(Contexts& p_client, Avatar p_look, bool& p_isStored);
 
 class BuyableGridItem final : public AGridItem {
 public:

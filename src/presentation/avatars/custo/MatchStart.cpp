@@ -6,7 +6,6 @@
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/world/Episodes.h"
-#include "engine/Loop.h"
 #include "engine/Routine.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "presentation/avatars/custo/ItemGrid.h"
@@ -25,38 +24,43 @@ struct AvatarCustomizationEnder : DrovSystem {
         const auto* edited = p_player.TryGet<AvatarHolder>();
         const auto* stored = UI::StoredLook(Role());
         if (edited && stored && !DB::AvatarDBUtil::SameAs(edited->Avatar, *stored))
-            m_telling.Start(TellAfterFilm(Save(edited->Avatar, stored->Id)));
+            m_saving.Start(Save(edited->Avatar, stored->Id));
         CreateInput<Inputs::ExitAvatarCustomization>(Role());
     }
 
 private:
-    /// Returns what the player must know about it.
-    std::string Save(Avatar p_look, const std::string& p_id) const {
-        const std::optional<Entitlement> user = UI::LocalEntitlement(Role());
-        if (!user) return LocalizedTextProvider::WithTerm({"Custo.NotKept"}).GetText();
-        const auto refused = std::ranges::find_if(
-            p_look.Items, [&](const Customization& p_worn) { return !user->Refusal(*p_worn.Asset).empty(); });
-        if (refused != p_look.Items.end())
-            return LocalizedTextProvider::WithTerm({"Custo.NotKeptUnowned"})
-                .WithLocalVariable("ITEM_NAME",
-                                   LocalizedTextProvider::WithTerm(refused->Asset->Asset.DisplayName).GetText())
-                .GetText();
-        p_look.Id = p_id;
-        CreateInput<Inputs::SaveAvatar>(Role(), {DB::AvatarDBUtil::Encode(DB::AvatarDBUtil::ToDB(p_look))});
-        return LocalizedTextProvider::WithTerm({"Custo.Kept"}).GetText();
-    }
-
-    /// The film at the start of a match takes longer than a notice waits.
-    Engine::Routine TellAfterFilm(std::string p_news) {
+    /// Then tells the player whether the look is saved. The film at the start of a match takes longer than a notice
+    /// waits.
+    Engine::Routine Save(Avatar p_look, std::string p_id) {
+        std::string news = ReasonNotToSave(p_look);
+        if (news.empty()) {
+            bool isStored = false;
+            p_look.Id = std::move(p_id);
+            co_await UI::StoreLook(Role(), std::move(p_look), isStored);
+            news = LocalizedTextProvider::WithTerm({isStored ? "Custo.Kept" : "Custo.NotKept"}).GetText();
+        }
         const auto hasArrived = [this] {
             const GameEntity* player = LocalPlayerOf(Game());
             return player && !player->Is<Episodes::InHQ>() && !player->Has<Cinematics::CinematicRef>();
         };
         while (!hasArrived()) co_await Engine::NextFrame();
-        NotificationsUtil::CreateNotification(UI(), std::move(p_news));
+        NotificationsUtil::CreateNotification(UI(), std::move(news));
     }
 
-    Engine::RunningRoutine m_telling;
+    /// For the player; empty when the look can be saved.
+    std::string ReasonNotToSave(const Avatar& p_look) const {
+        const std::optional<Entitlement> user = UI::LocalEntitlement(Role());
+        if (!user) return LocalizedTextProvider::WithTerm({"Custo.NotKept"}).GetText();
+        const auto refused = std::ranges::find_if(
+            p_look.Items, [&](const Customization& p_worn) { return !user->Refusal(*p_worn.Asset).empty(); });
+        if (refused == p_look.Items.end()) return "";
+        return LocalizedTextProvider::WithTerm({"Custo.NotKeptUnowned"})
+            .WithLocalVariable("ITEM_NAME",
+                               LocalizedTextProvider::WithTerm(refused->Asset->Asset.DisplayName).GetText())
+            .GetText();
+    }
+
+    Engine::RunningRoutine m_saving;
 };
 
 }

@@ -6,16 +6,13 @@
 #include "backend/records/ShopUtility.h"
 #include "core/base/JDebug.h"
 #include "core/components/Components.h"
-#include "core/life/TimeHelpers.h"
 #include "core/localization/LocalizedText.h"
 #include "core/views/Listed.h"
 #include "data/backend/RecordCache.h"
 #include "data/body/Players.h"
 #include "data/ui/AvatarItems.h"
-#include "engine/Loop.h"
 #include "engine/input/Touches.h"
 #include "engine/ui/Label.h"
-#include "gameplay/avatars/AvatarDBUtil.h"
 #include "presentation/avatars/AvatarView.h"
 #include "presentation/avatars/custo/ItemGrid.h"
 #include "presentation/ui/pins/OwnPin.h"
@@ -24,7 +21,6 @@
 namespace Drovix::Avatars::Custo::UI {
 
 using namespace Inputs;
-using DB::AvatarDBUtil::Record;
 using Drovix::UI::CustoItemList;
 using Localization::LocalizedTextProvider;
 using Players::LocalPlayer;
@@ -35,7 +31,7 @@ struct AcceptTexts {
 FIELDS(AcceptTexts, UnownedText, NotSavedText)
 
 class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts, ACustoMenuView> {
-    static constexpr float SECONDS_TO_NEXT_TRY = 2, MOST_SECONDS = 12, NOTIFICATION_SECONDS = 3;
+    static constexpr float NOTIFICATION_SECONDS = 3;
 
     void Initialize() override {
         OnClickOf("Accept", [this] { TrySaveAvatar(); });
@@ -66,25 +62,17 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
         Run(Save(std::move(avatar)));
     }
 
-    /// The services can be away for a moment. So the look is sent until they have it.
     Engine::Routine Save(Avatar p_avatar) {
         m_notice->SetAlpha(0);
         m_accept->Hide();
         m_saving->Show();
-        const double start = Engine::GameTime();
-        for (double nextTry = start; !IsStored(p_avatar); co_await Engine::NextFrame()) {
-            const double now = Engine::GameTime();
-            if (now - start > MOST_SECONDS) {
-                m_accept->Show();
-                m_saving->Hide();
-                m_reading.Start(ReadClothesAgain());
-                co_return co_await Notify(LocalizedTextProvider::WithTerm(Get().NotSavedText).GetText());
-            }
-            if (now < nextTry) continue;
-            Send<SaveAvatar>({DB::AvatarDBUtil::Encode(DB::AvatarDBUtil::ToDB(p_avatar))});
-            nextTry = now + SECONDS_TO_NEXT_TRY;
-        }
-        Send<ExitAvatarCustomization>();
+        bool isStored = false;
+        co_await StoreLook(Role(), std::move(p_avatar), isStored);
+        if (isStored) co_return Send<ExitAvatarCustomization>();
+        m_accept->Show();
+        m_saving->Hide();
+        m_reading.Start(ReadClothesAgain());
+        co_await Notify(LocalizedTextProvider::WithTerm(Get().NotSavedText).GetText());
     }
 
     /// The host may have changed the clothes since this client has read the list of them. "Accept" needs a list, so the
@@ -96,11 +84,6 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
         Shop::ShopUtility::ReadOwnedItems(Role());
         if (UIEntity* old = Role().uI.UniqueEntity<CustoItemList>()) Role().uI.Destroy(*old);
         Role().uI.ReplaceUnique<CustoItemList>({list.Result().Assets});
-    }
-
-    bool IsStored(const Avatar& p_avatar) const {
-        const Record* stored = StoredLook(Role());
-        return stored && !stored->Customizations.empty() && DB::AvatarDBUtil::SameAs(p_avatar, *stored);
     }
 
     Engine::Routine Notify(std::string p_text) {
