@@ -9,6 +9,8 @@ namespace Drovix::Engine {
 
 constexpr size_t LONGEST = 4096;  // used when there is no CharacterLimit
 
+static Rect PlaceOf(const TextField& p_field) { return Ensure<RectTransform>(p_field.Owner()).WorldRect(); }
+
 void TextField::SetText(const std::string& p_text) {
     if (p_text == Text()) return;
     SetTextWithoutNotify(p_text);
@@ -28,7 +30,7 @@ void TextField::SetFocus(bool p_hasFocus) {
     s_focused = p_hasFocus ? this : nullptr;
     m_focusFrame = FrameCount();
     m_draft.clear();
-    Input::SetTyping(p_hasFocus, p_hasFocus ? Ensure<RectTransform>(Owner()).WorldRect() : Rect{});
+    Input::SetTyping(p_hasFocus, p_hasFocus ? PlaceOf(*this) : Rect{});
     m_touches = p_hasFocus ? Touches::OnFingerDown.Subscribe(this, &TextField::OnAnyFingerDown) : JSubscription();
     MoveCaret(m_letters.size(), false);
     if (!p_hasFocus && Anchor().IsAlive()) OnEndEdit.Invoke(std::string(Text()));
@@ -131,6 +133,7 @@ void TextField::Handle(const Input::Keystroke& p_stroke) {
 void TextField::OnUpdate() {
     if (!IsFocused()) return;
     if (!IsInteractable()) return SetFocus(false);
+    Input::SetTyping(true, PlaceOf(*this));  // the field moves while its menu opens, or when a phone is turned
     // This frame's keystrokes still hold the Tab that moved the focus here.
     if (m_focusFrame == FrameCount()) return;
     const std::vector strokes(Input::Keystrokes().begin(), Input::Keystrokes().end());

@@ -160,5 +160,15 @@ TEST(Controls, APasswordIsNeitherShownNorCopiedAndTypingPressesNoButton) {
     EXPECT_EQ(heard, (Texts{"abc", "click"}));
 }
 
+TEST(Controls, ADeviceKnowsWhereTheFieldIsWhileItsMenuOpens) {
+    TestScreen screen(FORM);
+    const auto& place = screen.Get<RectTransform>("User");
+    place.Owner().SetLocalScale(ONE * 0.5f);
+    screen.Tap("User");
+    place.Owner().SetLocalScale(ONE);
+    screen.Run();
+    EXPECT_FLOAT_EQ(Input::TypingField().Width, place.WorldRect().Width);
+}
+
 }
 }
