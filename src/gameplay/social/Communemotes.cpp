@@ -12,6 +12,7 @@
 #include "data/ui/Communication.h"
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
+#include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "gameplay/social/Mutes.h"
@@ -26,6 +27,9 @@ struct UseCommunemoteHandler : CommandHandler<UseCommunemote, {.NeedCommandTarge
     void Handle(const UseCommunemote& p_use, const Command& p_command) override {
         if (!Config().HasUnique<CommunemotesConfigComponent>()) return;
         if (p_command.Source && !IsOfTheMenu(p_use.Communemote)) return;
+        if (p_command.Source && p_command.Target().Is<Moderation::ForceMuted>())
+            return NotificationsUtil::CreateServerNotification(Role(), {{"Settings.MutedByModerator"}},
+                                                               *p_command.Source);
         const uint32_t endTick = TimeHelpers::Now(Role()) + Settings().Duration.Ticks;
         const auto* last = p_command.Target().TryGet<ActiveCommunemote>();
         const bool isHasty = last && endTick - last->EndTick < TICKS_BETWEEN_NOTICES;

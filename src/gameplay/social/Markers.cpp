@@ -9,6 +9,7 @@
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
 #include "data/world/Factions.h"
+#include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/NotificationsUtil.h"
@@ -63,7 +64,8 @@ struct CreateMarkerHandler : CommandHandler<CreateMarker, {.NeedCommandTarget = 
                 Distance(WorldTransformComputer::GetWorldPosition(&one), eyes) > Settings().AlertDistance)
                 continue;
             one.Replace<CurrentMarker>({marker.Get<Id>().Value});
-            NotificationsUtil::CreateServerNotification(Role(), notice, one.Get<NetworkClientRef>().Id);
+            if (!player.Is<Moderation::ForceMuted>())
+                NotificationsUtil::CreateServerNotification(Role(), notice, one.Get<NetworkClientRef>().Id);
         }
     }
 

@@ -3,6 +3,7 @@
 #include "data/net/Statistics.h"
 #include "data/ui/Communication.h"
 #include "data/ui/Notifications.h"
+#include "data/world/Moderation.h"
 #include "tests/TestEpisode.h"
 
 namespace Drovix::Communication {
@@ -59,6 +60,17 @@ TEST(Communemotes, OfANewcomerWithoutANameAreNotRead) {
     CreateInput<UseCommunemote>(match.Client(), {{{"Chat.HQThanks"}}});
     match.RunTicks(10);
     EXPECT_EQ(NoticesOf(match.Client(1)), 0);
+}
+
+TEST(Communemotes, APlayerWhomAModeratorHasMutedIsToldSoAndSaysNothing) {
+    TestEpisode players({"occult", "occult"});
+    TestMatch& match = players.Match;
+    players.OnServer().Set<Moderation::ForceMuted>(true);
+    CreateInput<UseCommunemote>(match.Client(), {{{"Chat.HQThanks"}}});
+    match.RunTicks(10);
+    EXPECT_TRUE(WasTold(match.Client(), "A moderator has muted you"));
+    EXPECT_EQ(NoticesOf(match.Client(1)), 0);
+    EXPECT_FALSE(players.OnServer().Has<ActiveCommunemote>());
 }
 
 TEST(Communemotes, EachReadsAPhraseInTheOwnLanguage) {
