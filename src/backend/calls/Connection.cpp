@@ -57,6 +57,8 @@ public:
         const std::lock_guard lock(m_mutex);
         if (m_step == EStep::Finish) {
             m_end = {static_cast<EStatus>(m_wire->Result.error_code()), m_wire->Result.error_message()};
+            if (m_isLost && m_end->Code == EStatus::Cancelled)
+                m_end = {EStatus::Unavailable, "the network has changed"};
             if (m_end->Detail.find("certificate verify failed") != std::string::npos) m_end->Detail = BAD_CERTIFICATE;
             m_wire.reset();
             return false;
@@ -103,6 +105,14 @@ public:
         const std::lock_guard lock(m_mutex);
         if (m_wire) m_wire->Context.TryCancel();
     }
+    /// Ends the call like one whose backend has gone away.
+    void Lose() {
+        {
+            const std::lock_guard lock(m_mutex);
+            m_isLost = true;
+        }
+        Cancel();
+    }
 
 private:
     enum class EStep : uint8_t { Start, Write, ReadHeaders, Read, Finish };
@@ -125,7 +135,7 @@ private:
     mutable std::mutex m_mutex;
     std::unique_ptr<Wire> m_wire;
     EStep m_step = EStep::Start;
-    bool m_wasSent = false;
+    bool m_wasSent = false, m_isLost = false;
     std::deque<std::string> m_messages;
     std::optional<Status> m_end;
 };
@@ -165,8 +175,9 @@ std::shared_ptr<grpc::Channel> CreateChannel(const BackendEndpoint& p_endpoint) 
 std::shared_ptr<PendingCall> Refused(Status p_why) { return std::make_shared<RunningCall>(std::move(p_why)); }
 
 struct Connection::Transport {
-    explicit Transport(const BackendEndpoint& p_endpoint) : Endpoint(p_endpoint) {}
+    explicit Transport(const BackendEndpoint& p_endpoint) : Endpoint(p_endpoint) { s_all.push_back(this); }
     ~Transport() {
+        std::erase(s_all, this);
         std::unique_lock lock(Mutex);
         for (const auto& [tag, entry] : Running) entry.Call->Cancel();
         HasEnded.wait(lock, [this] { return Running.empty(); });
@@ -182,9 +193,8 @@ struct Connection::Transport {
     /// the connection is dead, and the player would wait for six minutes.
     grpc::GenericStub NewStub() {
         constexpr double PAUSE_SECONDS = 5;
-        const uint32_t address = OwnAddress();
-        const bool hasMoved = address != 0 && std::exchange(Address, address) != address;
-        if (IsLineDoubtful.exchange(false) || hasMoved) Channel = CreateChannel(Endpoint);
+        FollowNetwork();
+        if (IsLineDoubtful.exchange(false)) Channel = CreateChannel(Endpoint);
         const double now = Engine::GameTime();
         const grpc_connectivity_state state = Channel->GetState(false);
         WasConnected |= state == GRPC_CHANNEL_READY;
@@ -193,6 +203,19 @@ struct Connection::Transport {
             Channel = CreateChannel(Endpoint);
         }
         return grpc::GenericStub(Channel);
+    }
+
+    /// No answer comes on the old network any more. A player who had just bought something would wait for half a minute
+    /// after the game is back. A client that has lost its game server first asks for it, and so tells all channels.
+    static void FollowNetwork() {
+        const uint32_t address = OwnAddress();
+        if (address == 0 || std::exchange(s_address, address) == address) return;
+        for (Transport* one : s_all) {
+            one->Channel = CreateChannel(one->Endpoint);
+            const std::lock_guard lock(one->Mutex);
+            for (const auto& [tag, entry] : one->Running)
+                if (entry.IsRepeated) entry.Call->Lose();
+        }
     }
 
     void Run() {
@@ -216,10 +239,13 @@ struct Connection::Transport {
     struct Entry {
         std::shared_ptr<RunningCall> Call;
         std::string Token;  ///< the token that was sent with the call
+        bool IsRepeated;    ///< until there is an answer: the backend carries it out only once
     };
 
+    static inline std::vector<Transport*> s_all;
+    static inline uint32_t s_address = 0;  ///< of this machine, when a call last began
+
     const BackendEndpoint Endpoint;
-    uint32_t Address = OwnAddress();
     std::shared_ptr<grpc::Channel> Channel = CreateChannel(Endpoint);
     bool WasConnected = false;
     std::atomic<bool> IsLineDoubtful = false;  ///< a call has had no answer since the channel was made
@@ -251,12 +277,12 @@ std::shared_ptr<PendingCall> Connection::Start(const Backend::Call& p_call, cons
         return Refused({EStatus::FailedPrecondition, error.what()});
     }
     const auto call = std::make_shared<RunningCall>(p_request, authorization, p_key, p_deadline);
+    const grpc::GenericStub stub = m_transport->NewStub();
     {
         const std::lock_guard lock(m_transport->Mutex);
-        m_transport->Running[call.get()] = {call, authorization.empty() ? "" : std::string(p_token)};
+        m_transport->Running[call.get()] = {call, authorization.empty() ? "" : std::string(p_token), !p_key.empty()};
     }
-    call->Start(m_transport->NewStub(), "/" + std::string(p_call.Service) + "/" + std::string(p_call.Method),
-                m_transport->Queue);
+    call->Start(stub, "/" + std::string(p_call.Service) + "/" + std::string(p_call.Method), m_transport->Queue);
     return call;
 }
 
