@@ -164,7 +164,7 @@ class AdminNameChangePanelView final : public ScreenView<> {
     Engine::Routine WaitForName(std::string p_name) {
         const double deadline = Engine::GameTime() + PATIENCE_SECONDS;
         while (!IsNamed(p_name) && Engine::GameTime() < deadline) co_await Engine::NextFrame();
-        IsNamed(p_name) ? m_form->Hide() : SetError("Failed to set name");
+        IsNamed(p_name) ? m_form->Hide() : SetError(Localization::TermTable::Translate({"Failed to set name"}));
     }
 
     bool IsNamed(const std::string& p_name) const {

@@ -113,7 +113,7 @@ TEST_F(SettingsPanels, TheAdminsNameIsWaitedForTwoSeconds) {
     Hold({Engine::EKey::Enter});
     Tap("Confirm");
     Match.RunTicks(60);
-    EXPECT_TRUE(Shows("Failed to set name"));
+    EXPECT_TRUE(Shows("The name could not be saved. Try again."));
 
     Tap("Confirm");
     auto user = TestUser(NameOf(0));
