@@ -10,6 +10,7 @@
 #include "engine/Part.h"
 #include "engine/input/Screen.h"
 #include "engine/ui/Canvas.h"
+#include "presentation/ui/elements/Displayables.h"
 
 namespace Drovix::Crowd {
 
@@ -34,15 +35,20 @@ void Film::Take() {
     for (const UIEntity& pin :
          m_client.uI.GetGroup(AllOf<Pins::PinText, UI::GameEntityRef, Views::ViewPrefabInstance>())) {
         Engine::Object* const root = pin.Get<Views::ViewPrefabInstance>().Instance.Get();
-        if (!root || !screen.Contains({root->WorldPosition().X, root->WorldPosition().Y})) continue;
+        if (!root) continue;
+        // Nobody sees what changes beside the picture or below a button.
+        const Engine::Object* body = Engine::FindPart(*root, "Body");
+        const bool isCovered = UI::IsDisplayed(&pin) && body && !body->IsActiveInScene();
+        const bool isInPicture = !isCovered && screen.Contains({root->WorldPosition().X, root->WorldPosition().Y});
         for (const char* name : {"UserName", "Level", "Triangle"}) {
             const Engine::Object* object = Engine::FindPart(*root, name);
             if (!object) continue;
             const bool isShown = Engine::IsVisible(*object);
-            const auto [known, isNew] = m_parts.try_emplace(
-                Format("%s of %u", name, pin.Get<UI::GameEntityRef>().EntityId), Part{.IsShown = isShown});
-            if (std::exchange(known->second.IsShown, isShown) != isShown)
-                known->second.ChangedAt.push_back(Engine::GameTime());
+            Part& part = m_parts[Format("%s of %u", name, pin.Get<UI::GameEntityRef>().EntityId)];
+            if (part.IsInPicture && isInPicture && part.IsShown != isShown)
+                part.ChangedAt.push_back(Engine::GameTime());
+            part.IsInPicture = isInPicture;
+            part.IsShown = isShown;
         }
     }
 }

@@ -21,7 +21,7 @@ public:
 
 private:
     struct Part {
-        bool IsShown = false;
+        bool IsInPicture = false, IsShown = false;
         std::vector<double> ChangedAt = {};
     };
 

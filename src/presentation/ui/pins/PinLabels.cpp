@@ -96,19 +96,25 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         const bool isInHQ = player && player->Is<Episodes::InHQ>();
         if (!UI::IsDisplayed(&Entity())) {
             if (isInHQ) m_names.MakeWay();  // in a fight, the name must come back at once
-            return SetEnabled(false);       // most names of a crowd are hidden
+            if (m_name) m_name->SetCanBeVisible(false);
+            return SetEnabled(false);  // most names of a crowd are hidden
         }
         const auto* known = Entity().TryGet<DistanceToLocalPlayer>();
         const float distance = known ? known->Distance : INFINITY;
         const bool isAimed = player && IsAimedBy(*player);
         const bool isPerson = Entity().Has<PinLabel>() && !Entity().Get<PinLabel>().IsMinion;
         const PinLabelRanges& ends = Get();
-        Fade(m_triangle, isPerson && distance < (isAimed ? ends.LongRange : ends.MediumRange));
-        Fade(m_healthBar, !isInHQ && distance < (isAimed ? ends.MediumRange : ends.CloseRange));
-        // The name of somebody who walks along the limit must not blink.
-        const float further = m_name && m_name->IsShown() ? 1 : 0;
-        const float endOfNames = (isAimed ? ends.CloseRange : ends.ExtremeCloseRange) + further;
-        if (m_name) UpdateName(distance, distance < endOfNames, isPerson);
+        // The label of somebody who walks along a limit must not blink.
+        const auto isWithin = [&](bool p_isShown, float p_end) { return distance < p_end + (p_isShown ? 2 : 0); };
+        const auto fade = [&](const OptionalPart<CanvasGroup>& p_part, bool p_isWanted, float p_end) {
+            if (p_part) p_part->SetAlpha(p_isWanted && isWithin(p_part->IsVisible(), p_end));
+        };
+        fade(m_triangle, isPerson, isAimed ? ends.LongRange : ends.MediumRange);
+        fade(m_healthBar, !isInHQ, isAimed ? ends.MediumRange : ends.CloseRange);
+        const float endOfNames = isAimed ? ends.CloseRange : ends.ExtremeCloseRange;
+        if (!m_name) return;
+        const bool isNew = isInHQ && m_name->IsShown() && m_names.IsNew();
+        UpdateName(distance, isNew || isWithin(m_name->IsShown(), endOfNames), isPerson);
     }
 
     /// From afar only the player's level is shown, which takes no width.

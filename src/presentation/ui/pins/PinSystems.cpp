@@ -143,7 +143,6 @@ struct PinVisibilityUpdater : AOverlaySystem {
 struct PinObstacleVisibilityChecker : AOverlaySystem {
     static constexpr auto Whom = AllOf<Pin, PinObstacleCheck, WorldPosition, PinVisible>();
 
-    void Initialize() { m_pins = UI().GetGroup(AllOf<Pin, PinObstacleCheck>()); }
     bool IsReady() {
         return AOverlaySystem::IsReady() && Config().HasUnique<Physics::LayersConfigComponent>() &&
                Cameras::PlayerCamera::Instance && OwnBody();
@@ -170,15 +169,11 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
     }
 
 private:
-    /// A crowd has hundreds of names, and rays are slow: each pin looks for obstacles in every third tick, and a name
-    /// in every sixth. Only in a full hub, a name that is too far away to be read looks in every twelfth. It stays as
-    /// it is until then.
+    /// Rays are slow, so a pin looks for obstacles only now and then, and stays as it is until then. In the hub, a name
+    /// looks so rarely that it never comes and goes within a second: a crowd would flicker.
     bool IsItsTurn(const UIEntity& p_pin) const {
-        constexpr float READABLE = 20;
-        constexpr size_t CROWD = 100;
-        const auto* to = p_pin.TryGet<DistanceToLocalPlayer>();
-        const bool isOneOfMany = m_pins.size() > CROWD && to && to->Distance > READABLE;
-        const uint32_t period = !p_pin.Has<PinLabel>() ? 3 : isOneOfMany ? 12 : 6;
+        const GameEntity* player = LocalPlayerOf(Game());
+        const uint32_t period = !p_pin.Has<PinLabel>() ? 3 : player && player->Is<Episodes::InHQ>() ? 16 : 6;
         const uint32_t tick = Game().Unique<Times::LocalTick>().Current;
         return p_pin.Has<PinSticking>() || (tick + p_pin.Get<Id>().Value) % period == 0;
     }
@@ -186,8 +181,6 @@ private:
         const GameEntity* player = LocalPlayerOf(Game());
         return player ? player->GetOrDefault<Views::ViewPrefabInstance>().Instance.Get() : nullptr;
     }
-
-    GroupOf<In::UI> m_pins;
 };
 
 struct PinBlockedUpdater : AOverlaySystem {

@@ -71,13 +71,16 @@ public:
     /// In a crowd, names meet all the time. So that they don't blink, a name that had to make way has no room until it
     /// could have come back for a second.
     bool HaveRoomFor(const ShownNames::Name& p_name) {
-        if (!(*this)->HasRoomFor(p_name)) MakeWay();
+        const bool isNew = IsNew() && (*this)->HasPlace(p_name);
+        if (!isNew && !(*this)->HasRoomFor(p_name)) MakeWay();
         return Engine::GameTime() >= m_returnsAt;
     }
+    /// True in the first second of a name, in which it makes way for none.
+    bool IsNew() const { return Engine::GameTime() < m_cameAt + CALM_SECONDS; }
     /// The name disappears for another reason, such as a post in front of it.
     void MakeWay() { m_returnsAt = Engine::GameTime() + CALM_SECONDS; }
     /// Call it in each frame for a name that has room. It is true from the second one on, when the others have made
-    /// way: only then the name may be visible. In its first second, a name makes way for no other that comes later.
+    /// way: only then the name may be visible. Others make way for a name that is new.
     bool Admit(ShownNames::Name p_name) {
         constexpr double NEWEST_FIRST = 100;  // metres
         const double now = Engine::GameTime();
@@ -91,7 +94,7 @@ public:
     bool MayShow(const ShownNames::Name& p_name) { return HaveRoomFor(p_name) && Admit(p_name); }
 
 private:
-    static constexpr double CALM_SECONDS = 1;
+    static constexpr double CALM_SECONDS = 1.1;
 
     const Engine::Component& m_view;
     double m_cameAt = 0, m_returnsAt = 0;

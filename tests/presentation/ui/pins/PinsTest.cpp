@@ -327,8 +327,8 @@ TEST_F(PinsOnScreen, OfACrowdInTheHubOnlyTheNearestHaveAName) {
 TEST_F(PinsOnScreen, ANameDoesNotBlinkWhenOthersPassInFrontOfIt) {
     UIEntity &passing = Make("NamePin", {4, 1, 8}), &behind = Make("NamePin", {0, 1, 12});
     for (UIEntity* pin : {&passing, &behind}) pin->Replace<PinText>({"Bo"});
-    Match.RunTicks(5);
     const Engine::Object& name = Engine::PartOf<Engine::Object>(ObjectOf(behind), "UserName");
+    Match.RunTicks(40);
     EXPECT_TRUE(name.IsActive());
     for (int tick = 0; tick < 60; ++tick) {
         Move(passing, {tick % 10 < 5 ? 0.f : 4.f, 1, 8}, 1);
