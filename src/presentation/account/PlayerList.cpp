@@ -165,6 +165,8 @@ private:
         if (!IsLinked() || !Entity().Has<PlayerInfo>()) return;
         if (m_mute->CurState() != IsMuted()) m_mute->UpdateState(IsMuted());
         if (m_isInSameTeam != IsInSameTeam()) UpdateBackground();
+        const bool canTeamUp = !m_isInSameTeam && !IsAsked();
+        if (m_teamUp->IsInteractable() != canTeamUp) m_teamUp->SetInteractable(canTeamUp);
     }
 
     const PlayerInfo& Info() const { return Entity().Get<PlayerInfo>(); }
@@ -178,9 +180,22 @@ private:
         return own && own->Has<Teams::Team>() && own->Get<Teams::Team>().Name == Info().TeamName;
     }
 
+    /// True while an invitation or a request of the local player waits for this player's answer.
+    bool IsAsked() const {
+        const GameEntity *local = LocalPlayerOf(Role().game), *own = Standing::Team(Role()),
+                         *player = Role().game.Find<Indices::PlayerByUser>(View(Info().UserId)),
+                         *theirs = Role().game.Find<Indices::Team>(View(Info().TeamName));
+        const GameEntity* invited =
+            player ? Role().game.Find<Indices::PlayerInvitation>(player->Get<Id>().Value) : nullptr;
+        if (invited && own && invited->Get<Teams::PlayerInvitation>().TeamId == own->Get<Id>().Value) return true;
+        if (!local || !theirs) return false;
+        for (const GameEntity& request : Role().game.Find<Indices::PendingJoinTeamRequest>(theirs->Get<Id>().Value))
+            if (request.Get<Teams::PendingJoinTeamRequest>().PlayerId == local->Get<Id>().Value) return true;
+        return false;
+    }
+
     void UpdateBackground() {
         m_isInSameTeam = IsInSameTeam();
-        m_teamUp->SetInteractable(!m_isInSameTeam);
         m_backgroundImage->SetPalette(m_isInSameTeam ? Get().SameTeamBackgroundColor
                                                      : m_background.value_or(Get().DefaultBackgroundColor));
     }

@@ -120,6 +120,20 @@ TEST_F(Screens, TheCharacterTakesATeamIntoTheLineAndOut) {
     }
 }
 
+TEST_F(Screens, APlayerCannotAskTwiceBeforeTheAnswer) {
+    const auto canTeamUp = [] { return Engine::FindTouchable("TeamUp").value().IsInteractable; };
+    Hold({EKey::Tab});
+    EXPECT_TRUE(canTeamUp());
+    Tap("TeamUp");
+    RunTicks(15);
+    EXPECT_FALSE(canTeamUp());
+    for (const int guest : {0, 1})
+        if (Game.Server().game.Find<Indices::PlayerInvitation>(IdOf(Game.OnServer(guest))))
+            CreateInput<Teams::Inputs::RefusePlayerInvitation>(Game.Match.Client(guest));
+    RunTicks(15);
+    EXPECT_TRUE(canTeamUp());
+}
+
 TEST_F(Screens, APlayerInvitesIsAskedToTakeAThirdAndLeaves) {
     Search();
     EXPECT_FALSE(Shows("user2")) << "its own team";
