@@ -6,6 +6,7 @@
 #include "data/meta/Progression.h"
 #include "data/meta/Shop.h"
 #include "data/ui/Notifications.h"
+#include "data/ui/Overlays.h"
 #include "net/commands/CommandHandler.h"
 #include "net/inputs/InputService.h"
 #include "tests/TestOnline.h"
@@ -115,6 +116,18 @@ TEST_F(Purchases, TheSecondOfTwoBoostersIsShownAfterTheFirst) {
     CreateInput<Cards::UI::Inputs::CloseCardsBoosterOverlay>(*Ann);
     WAIT(Online, isShown("BoosterRoyal"));
     AwaitHoldings(0, STARTERS + BOOSTER_CARDS + 5);
+}
+
+TEST_F(Purchases, ABoosterIsShownOnlyWhenTheLoadingScreenHasGone) {
+    Earn(PRICE, 1);
+    UIEntity& loading = Ann->uI.CreateEntity();
+    loading.Add<UI::LoadingScreenRequest>({.Reason = UI::ELoadingScreenReason::BackToTownLoading});
+    CreateInput<BuyFromBoosterPacks>(*Ann, {0});
+    WAIT(Online, Online.Stored("SELECT MAX(money) || '' FROM users") == "0");
+    Online.RunTicks(30);
+    EXPECT_TRUE(IsEmpty(Ann->uI.Unique<CardsBoosterOverlay>().BoosterId));
+    Ann->uI.Destroy(loading);
+    WAIT(Online, !IsEmpty(Ann->uI.Unique<CardsBoosterOverlay>().BoosterId));
 }
 
 TEST_F(Purchases, TapsWhileTheServicesAreSlowClaimOneStepOfThePass) {

@@ -12,6 +12,7 @@
 #include "data/meta/Progression.h"
 #include "data/meta/Shop.h"
 #include "data/ui/AvatarItems.h"
+#include "data/ui/Overlays.h"
 #include "engine/Routine.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "net/inputs/InputService.h"
@@ -79,8 +80,10 @@ struct CloseShopMenuHandler : CommandHandler<CloseShopMenu> {
 
 namespace {
 
-/// True while the player looks at something that he has just got. There is room for only one thing.
-bool IsSomethingRevealed(UIContext& p_ui) {
+/// True while the player couldn't see a new thing: behind the loading screen, as after a lost connection, or below
+/// another thing that the player has just got.
+bool MustNewThingWait(UIContext& p_ui) {
+    if (!p_ui.GetGroup(AllOf<Drovix::UI::LoadingScreenRequest>()).empty()) return true;
     const UIEntity* shop = p_ui.UniqueEntity<ShopMenu>();
     return !IsEmpty(p_ui.UniqueOrDefault<Cards::UI::CardsBoosterOverlay>().BoosterId) ||
            p_ui.UniqueOrDefault<Progression::UI::GettingRewardOverlay>().Reward.Case !=
@@ -138,7 +141,7 @@ private:
             ShopUtility::ReadOwnedItems(this->Role());
             if (UIEntity* clothes = this->UI().template UniqueEntity<CustoItemList>()) this->UI().Destroy(*clothes);
         } else {
-            while (IsSomethingRevealed(this->UI())) co_await Engine::NextFrame();
+            while (MustNewThingWait(this->UI())) co_await Engine::NextFrame();
             if (purchase.Result().Items.empty() || !Announce(purchase.Result().Items.front()))
                 JDebug::LogError("The purchase holds no item of its shelf");
         }
