@@ -35,7 +35,8 @@ marrowvale-services [OPTIONS] unrename EMAIL     gives a player the old name aga
 marrowvale-services [OPTIONS] reports            lists what players have reported
 marrowvale-services [OPTIONS] delete EMAIL       deletes an account for good
 marrowvale-services [OPTIONS] player NAME        makes a player whose credential is NAME.env in the data folder
-marrowvale-services [OPTIONS] end-matches        before they serve: forgets the sessions and the waiting line
+marrowvale-services [OPTIONS] end-matches        before they serve: forgets the sessions, the waiting line, and
+                                                 players who left more than an hour ago
 
   --data=FOLDER       of the database and the credentials (~/.local/share/marrowvale/services)
   --content=FOLDER    of the game's content, whose services/ is the catalogue

@@ -25,7 +25,7 @@ void LeaveLine(Call& p_call, const std::vector<std::string>& p_users);
 void AdvanceMatchmaking(Call& p_call);
 
 /// Call it for a world whose servers start without a backup. Otherwise they would play the old sessions again from the
-/// beginning.
+/// beginning. It also forgets players whose sign-in has run out since they were here.
 void ForgetMatches(Store& p_store);
 
 }

@@ -1,3 +1,4 @@
+#include "services/Matchmaking.h"
 #include "tests/services/Caller.h"
 
 namespace Drovix::Services {
@@ -325,6 +326,24 @@ TEST_F(Worlds, ASessionOutlivesARestartButNotTheLossOfItsServer) {
         << "nobody is there";
     m_services.Skip(100s);
     EXPECT_EQ(SessionOn("north"), Ids());
+}
+
+TEST_F(Worlds, ANewEveningBeginsWithoutThePlayersOfTheLastOne) {
+    Queue("fixers", "a", {m_ann, m_bob});
+    const auto keep = [&](const char* p_key, const std::string& p_state) {
+        Call call(m_services.Store());
+        call.Db.Run("INSERT INTO shared_state VALUES (?, 2, ?)", {p_key, Blob{p_state}});
+        call.Commit();
+    };
+    keep("ann", R"({"Player": {}, "UserRef": {"UserID": ")" + m_ann.Id + "\"}}");
+    keep("bob", R"({"Player": {}, "UserRef": {"UserID": ")" + m_bob.Id + "\"}}");
+    keep("clock", R"({"WorldClock": {}})");
+    m_services.Skip(2h);
+    (void)Player("Bob");
+    ForgetMatches(m_services.Store());
+    Call call(m_services.Store());
+    EXPECT_EQ(call.Db.Texts("SELECT user FROM players"), std::vector{m_bob.Id});
+    EXPECT_EQ(call.Db.Texts("SELECT key FROM shared_state ORDER BY key"), (std::vector<std::string>{"bob", "clock"}));
 }
 
 TEST_F(Worlds, ACallThatHoldsUpTheOthersIsNamedInTheLog) {
