@@ -101,8 +101,8 @@ inline constexpr Method<SessionsClient, SessionRequest, SessionList> Get{CallTo(
 inline constexpr Method<SessionsClient, SessionRequest, SessionEvent> Watch{CallTo("world.v1.Sessions", "Watch")};
 inline constexpr Method<SessionsClient, SessionRequest, Empty> SessionDecided{
     CallTo("world.v1.Sessions", "SessionDecided")};
-inline constexpr Method<SessionsClient, SessionRequest, Empty> SessionEnded{
-    CallTo("world.v1.Sessions", "SessionEnded")};
+inline constexpr Method<SessionsClient, SessionRequest, Empty> SessionEnded{CallTo("world.v1.Sessions", "SessionEnded"),
+                                                                            NO_DEADLINE};
 inline constexpr Method<SessionsClient, SessionPlayer, Empty> JoinPlayer{CallTo("world.v1.Sessions", "JoinPlayer")};
 inline constexpr Method<SessionsClient, SessionPlayer, Empty> RemovePlayer{CallTo("world.v1.Sessions", "RemovePlayer")};
 }

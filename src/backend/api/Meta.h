@@ -144,8 +144,8 @@ FIELDS(DeckEdit, UserId, CardId)
 
 namespace Decks {
 inline constexpr Method<DecksClient, IDRequest, CardMap> Get{CallTo("card.v1.Decks", "Get")};
-inline constexpr Method<DecksClient, DeckEdit, CardMap> AddCard{CallTo("card.v1.Decks", "AddCard")};
-inline constexpr Method<DecksClient, DeckEdit, CardMap> RemoveCard{CallTo("card.v1.Decks", "RemoveCard")};
+inline constexpr Method<DecksClient, DeckEdit, CardMap> AddCard{CallTo("card.v1.Decks", "AddCard"), NO_DEADLINE};
+inline constexpr Method<DecksClient, DeckEdit, CardMap> RemoveCard{CallTo("card.v1.Decks", "RemoveCard"), NO_DEADLINE};
 }
 
 struct UserMoney {

@@ -34,15 +34,9 @@ public:
         if (p_deadline.count() > 0) m_wire->Context.set_deadline(std::chrono::system_clock::now() + p_deadline);
     }
 
-    /// True when the call has ended because the backend doesn't accept the token.
-    bool IsUnauthenticated() const {
+    bool HasEndedWith(EStatus p_code) const {
         const std::lock_guard lock(m_mutex);
-        return m_end && m_end->Code == EStatus::Unauthenticated;
-    }
-    /// True when the call has ended because no answer came in time.
-    bool IsUnanswered() const {
-        const std::lock_guard lock(m_mutex);
-        return m_end && m_end->Code == EStatus::DeadlineExceeded;
+        return m_end && m_end->Code == p_code;
     }
 
     void Start(grpc::GenericStub p_stub, std::string p_path, grpc::CompletionQueue& p_queue) {
@@ -223,10 +217,10 @@ struct Connection::Transport {
         for (bool hasWorked = false; Queue.Next(&tag, &hasWorked);) {
             const std::shared_ptr<RunningCall> call = Find(tag);
             if (call->Proceed(hasWorked)) continue;
-            if (call->IsUnanswered()) IsLineDoubtful = true;
+            if (call->HasEndedWith(EStatus::DeadlineExceeded)) IsLineDoubtful = true;
             const std::lock_guard lock(Mutex);
             auto ended = Running.extract(tag);
-            if (call->IsUnauthenticated() && !ended.mapped().Token.empty())
+            if (call->HasEndedWith(EStatus::Unauthenticated) && !ended.mapped().Token.empty())
                 RefusedToken = std::move(ended.mapped().Token);
             HasEnded.notify_all();
         }

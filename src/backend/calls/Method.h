@@ -16,7 +16,7 @@ struct Method {
     std::chrono::seconds Deadline{10};  ///< streams have none
 };
 
-/// For calls that change an amount: after a deadline, nobody would know whether the backend has counted them.
+/// For calls that must count exactly once. After a deadline, nobody would know whether the backend has counted them.
 inline constexpr std::chrono::seconds NO_DEADLINE{0};
 
 /// A message without fields. Use it also for a reply that nobody reads.

@@ -1,8 +1,6 @@
 // Reads the steps of the adventure pass, and the progress of each player.
 #include "data/meta/Progression.h"
 
-#include <tuple>
-
 #include "backend/calls/ARequestHandler.h"
 #include "backend/calls/Reads.h"
 #include "backend/calls/UserTurn.h"
@@ -28,19 +26,18 @@ void ProgressionUtility::UpdateUserProgression(Contexts& p_server, const std::st
     for (const auto& step : pass->Steps)
         if (step.Xp <= p_progression.Xp) reached = step.Level;
 
+    const UserProgression now{p_userId, p_progression.Xp, reached, p_progression.ClaimedStep};
     GameEntity* entity = p_server.game.Find<Indices::UserProgression>(p_userId);
     if (entity) {
         const UserProgression& before = entity->Get<UserProgression>();
         // The same answer may come twice in a tick. Clients would then see no difference to the time before.
-        if (std::tie(before.Points, before.CurrentStep, before.ClaimedStep) ==
-            std::tie(p_progression.Xp, reached, p_progression.ClaimedStep))
-            return;
+        if (AreEqual(before, now)) return;
         entity->Replace<PreviousUserProgression>({before.Points, before.CurrentStep, before.ClaimedStep});
     } else {
         entity = &p_server.game.CreateEntity();
         entity->Add<Networking::Snapshots::PrivateToUser>({p_userId});
     }
-    entity->Replace<UserProgression>({p_userId, p_progression.Xp, reached, p_progression.ClaimedStep});
+    entity->Replace<UserProgression>(now);
 }
 
 }

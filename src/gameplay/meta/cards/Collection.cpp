@@ -75,11 +75,8 @@ private:
             // If only the first half of an exchange is done, any card of the collection will fill the gap. So the
             // second half must outlast a restart of the services.
             const bool isSecondHalf = p_toRemove && method == &Api::Decks::AddCard;
-            // After a deadline, nobody would know whether the card has left the deck, and the gap would be filled too.
-            auto edit = *method;
-            edit.Deadline = Api::NO_DEADLINE;
             for (int triesLeft = isSecondHalf ? 10 : 1;;) {
-                const auto deck = DB::Call(this->DBIO(), edit, {p_user, *card}, failure);
+                const auto deck = DB::Call(this->DBIO(), *method, {p_user, *card}, failure);
                 co_await deck;
                 if (!deck.HasFailed()) {
                     Mirror<CardsDeck>(this->Game(), p_user, deck.Result());

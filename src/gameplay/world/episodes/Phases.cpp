@@ -57,10 +57,8 @@ private:
     /// After a failure this is called again, because the systems that want the end ask for it in every tick.
     Engine::Routine EndSession(EntityHandle<GameEntity> p_users) {
         JDebug::Log("Send SessionEnded request");
-        // A call that only seems to have failed must not end the next session when it comes again.
-        auto end = Api::Sessions::SessionEnded;
-        end.Deadline = Api::NO_DEADLINE;
-        const auto call = DB::Call(DBIO(), end, Matchmaking::OwnSessionOf(Role()), "Failed to end session");
+        const auto call =
+            DB::Call(DBIO(), Api::Sessions::SessionEnded, Matchmaking::OwnSessionOf(Role()), "Failed to end session");
         // The services also report the end to all who follow the session, and that may come before the answer.
         co_await Engine::Until([&] { return call.IsDone() || !p_users; });
         if (p_users && call.HasFailed()) co_return co_await Engine::Seconds(DB::RETRY_SECONDS);
