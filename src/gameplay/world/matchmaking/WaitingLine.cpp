@@ -68,10 +68,8 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
         } else if (!HasJustJoined(*line, now)) {
             team->Remove<InWaitingLine>();
             cancels.Add(teamId, player, now);
-            for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(teamId))
-                if (&member != &p_command.Target())
-                    Teams::Notify(Role(), &member, {"Team.PlayCancelled"},
-                                  p_command.Target().GetOrDefault<Players::PlayerName>().Value);
+            Teams::NotifyTeam(Role(), teamId, {"Team.PlayCancelled"},
+                              p_command.Target().GetOrDefault<Players::PlayerName>().Value, &p_command.Target());
         }
     }
 };

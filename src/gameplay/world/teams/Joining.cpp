@@ -121,12 +121,6 @@ std::optional<uint32_t> EndInvitation(Contexts& p_server, const Command& p_answe
 
 }
 
-void TellOfLeaver(Contexts& p_server, uint32_t p_teamId, const Text& p_name) {
-    const LocalizedString& term = p_server.config.Unique<TeamConfigComponent>().PlayerLeftNotificationTerm;
-    for (const GameEntity& member : p_server.game.Find<Indices::PlayersByTeam>(p_teamId))
-        Notify(p_server, &member, term, p_name);
-}
-
 /// Nobody can ask again and again. A guest whom one host always invites could never be invited by another team, and a
 /// team could never get rid of a player whom it has refused.
 class AskingPauses {
@@ -379,7 +373,7 @@ struct FriendsReuniter : DrovSystem {
     }
 
 private:
-    /// Those with the highest rank come first.
+    /// The friend with the highest rank comes first.
     std::vector<const GameEntity*> FriendsApartFrom(const GameEntity& p_player) const {
         std::vector<const GameEntity*> friends;
         for (const GameEntity& mate : m_back)
@@ -439,7 +433,7 @@ struct LeaveTeamHandler : ATeamHandler<LeaveTeam> {
         leaver.Remove<TeamNameRef>();
         // A player who comes back from a match is in the team again as soon as the others are back.
         if (leaver.Is<Episodes::InExploration>() || !leaver.Has<UserRef>() || !leaver.Has<PlayerName>()) return;
-        TellOfLeaver(Role(), team, leaver.Get<PlayerName>().Value);
+        NotifyTeam(Role(), team, Settings().PlayerLeftNotificationTerm, leaver.Get<PlayerName>().Value);
     }
 };
 
@@ -468,9 +462,9 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         if (joiner.Is<Episodes::InExploration>()) joiner.Replace<LastTeam>({team->Get<Team>().Name});
         if (p_join.IsReunion) return;
         Tell(&joiner, Settings().YouJoinedNotificationTerm);
-        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_join.TeamId))
-            if (&member != &joiner) Tell(&member, Settings().PlayerJoinedNotificationTerm, &joiner);
-        TellOfLeaver(Role(), former, joiner.Get<PlayerName>().Value);
+        const Text& name = joiner.Get<PlayerName>().Value;
+        NotifyTeam(Role(), p_join.TeamId, Settings().PlayerJoinedNotificationTerm, name, &joiner);
+        NotifyTeam(Role(), former, Settings().PlayerLeftNotificationTerm, name);
     }
 };
 

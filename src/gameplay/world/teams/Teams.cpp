@@ -111,7 +111,8 @@ struct TeamPlayersUpdater : DrovSystem {
         // to invite this player again.
         for (const TeamPlayerData& member : listed)
             if (!IsMember(member.UserId) && HasLeftWorld(View(member.UserId)))
-                TellOfLeaver(Role(), p_team.Get<Id>().Value, member.DisplayName);
+                NotifyTeam(Role(), p_team.Get<Id>().Value,
+                           Config().Unique<TeamConfigComponent>().PlayerLeftNotificationTerm, member.DisplayName);
         TeamPlayers players;
         for (const auto& [user, name] : m_members) players.PlayersData.Add({*user, *name});
         p_team.Replace<TeamPlayers>(std::move(players));

@@ -14,9 +14,10 @@ inline GameEntity* TeamOf(GameContext& p_game, const GameEntity& p_member) {
     return p_game.Find<Indices::Id>(p_member.GetOrDefault<TeamRef>().TeamId);
 }
 
-/// Tells the members on this server that a player has left the team.
-void TellOfLeaver(Contexts& p_server, uint32_t p_teamId, const Text& p_name);
 /// Sends a player news of a team, which may name a member. Does nothing for bots, and for players without a connection.
 void Notify(Contexts& p_server, const GameEntity* p_player, const LocalizedString& p_term, const Text& p_member = {});
+/// Sends news of a present or former member to all members on this server but p_except.
+void NotifyTeam(Contexts& p_server, uint32_t p_teamId, const LocalizedString& p_term, const Text& p_member,
+                const GameEntity* p_except = nullptr);
 
 }
