@@ -19,12 +19,11 @@ class TeleportToSpawnView final : public ViewOf<GameEntity, TeleportingToSpawn> 
 
     void OnChanged(GameEntity&, const TeleportingToSpawn& p_teleport) override {
         m_startTick = Now();
-        Show(p_teleport.UserInitiated);
+        m_teleport->UpdateState(p_teleport.UserInitiated);
     }
-    void OnRemoved(GameEntity&, Removed<TeleportingToSpawn>) override { Show(false); }
-    void Show(bool p_isTeleporting) {
-        m_teleporting->Display(p_isTeleporting);
-        m_teleport->UpdateState(p_isTeleporting);
+    void OnRemoved(GameEntity&, Removed<TeleportingToSpawn>) override {
+        m_teleport->UpdateState(false);
+        m_teleporting->Hide();
     }
 
     void OnUpdate() override {
@@ -36,8 +35,7 @@ class TeleportToSpawnView final : public ViewOf<GameEntity, TeleportingToSpawn> 
         const auto* teleport = Entity().TryGet<TeleportingToSpawn>();
         if (!teleport) return;
         // The wheels with phrases and emotes open in the same place.
-        const bool isShown = teleport->UserInitiated && !Drovix::UI::IsScreenCovered(Role().uI);
-        if (m_teleporting->IsVisible() != isShown) m_teleporting->Display(isShown);
+        SetVisible(*m_teleporting, teleport->UserInitiated && !Drovix::UI::IsScreenCovered(Role().uI));
         const float length = Times::Duration::Between(m_startTick, teleport->Tick).Seconds();
         const float passed = Times::Duration::Between(m_startTick, Now()).Seconds();
         m_teleportProgress->SetProgress(length > 0 ? Clamp(passed / length, 0, 1) : 1);

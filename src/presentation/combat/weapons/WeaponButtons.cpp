@@ -38,7 +38,7 @@ class ReloadInputView final : public ViewOf<UIEntity> {
                                 weapon->Has<WeaponMagazine>() && weapon->Has<WeaponMagazineCapacity>() &&
                                 !weapon->Has<WeaponReloading>() &&
                                 weapon->Get<WeaponMagazine>().Current != weapon->Get<WeaponMagazineCapacity>().Value;
-        if (m_reloadGroup->IsVisible() != makesSense) m_reloadGroup->Display(makesSense);
+        SetVisible(*m_reloadGroup, makesSense);
     }
 
     Part<DrovButtonBase> m_reload{*this, "Reload"};
@@ -52,7 +52,7 @@ class WeaponRangeCancelShotView final : public ViewOf<GameEntity> {
     void OnUpdate() override {
         const bool isDrawn = IsLinked() && Entity().Is<WeaponRangeWaitingRelease>() && IsInMode(Entity(), Release) &&
                              !Entity().Has<WeaponReloading>();
-        if (m_cancelGroup->IsVisible() != isDrawn) m_cancelGroup->Display(isDrawn);
+        SetVisible(*m_cancelGroup, isDrawn);
     }
 
     Part<DrovButtonBase> m_cancel{*this, "Cancel"};
