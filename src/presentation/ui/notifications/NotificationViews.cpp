@@ -123,15 +123,16 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
         if (!std::ranges::equal(group.Children(), m_sorted)) Sort(group);
         const GameEntity* player = LocalPlayerOf(Role().game);
         const bool isInCinematic = player && player->Has<Cinematics::CinematicRef>();
-        const auto asks = [](const auto& p_view) { return p_view && p_view->Asks(); };
         // Only the question whose time ends first has the keys: one key can't answer two.
-        const auto urgent = std::ranges::find_if(m_questions.rbegin(), m_questions.rend(), asks);
+        const NotificationButtonsView* urgent = nullptr;
+        for (const auto& view : m_questions)
+            if (view && view->Asks()) urgent = view.Get();
         bool isFirst = true;
         for (size_t i = 0; i < m_sorted.size(); ++i) {
-            const bool isUrgent = urgent != m_questions.rend() && &m_questions[i] == &*urgent;
-            if (asks(m_questions[i])) {
-                m_questions[i]->SetKeys(isUrgent);
-                m_sorted[i]->SetActive(isUrgent || !isInMenu);
+            NotificationButtonsView* view = m_questions[i].Get();
+            if (view && view->Asks()) {
+                view->SetKeys(view == urgent);
+                m_sorted[i]->SetActive(view == urgent || !isInMenu);
             } else {
                 m_sorted[i]->SetActive(!isInCinematic && (!isInMenu || std::exchange(isFirst, false)));
             }
