@@ -208,10 +208,9 @@ class NameOnboardingStep final : public SimpleOnboardingStep {
         m_field->Put(&Engine::TextFieldSettings::CharacterLimit, Entity().Get<Onboarding>().MaxNameCharacters);
         co_await Fade("Popup", 1, FADE_SECONDS);
         m_field->SetFocus(true);
-        for (;;) {
+        while (!HasDisplayName()) {
             co_await Click();
-            if (HasDisplayName()) break;
-            if (m_field->IsFocused() || !ErrorOf(m_field->Text()).empty()) continue;
+            if (HasDisplayName() || m_field->IsFocused() || !ErrorOf(m_field->Text()).empty()) continue;
             const std::string name = m_field->Text();
             Send<Inputs::SetUserDisplayName>({name});
             const Deadline deadline(TIME_OUT_SECONDS);
@@ -221,11 +220,11 @@ class NameOnboardingStep final : public SimpleOnboardingStep {
             };
             const NameAttempt attempt(name, lastRefused());
             const RefusedName* refused = nullptr;
-            while (!IsNamed(name) && !refused && !deadline.HasPassed()) {
+            while (!HasDisplayName() && !refused && !deadline.HasPassed()) {
                 co_await Engine::NextFrame();
                 refused = attempt.RefusalIn(lastRefused());
             }
-            if (IsNamed(name)) break;
+            if (HasDisplayName()) break;
             if (!refused) JDebug::LogError("Setting name timed out");
             m_error->SetText(Translated(!refused           ? "Failed to set name"
                                         : refused->IsTaken ? "Another player has this name"
@@ -249,8 +248,6 @@ class NameOnboardingStep final : public SimpleOnboardingStep {
         if (LengthOfName(p_name) < min) return "Your name is too short";
         return LengthOfName(p_name) > max ? "Your name too long" : "";
     }
-
-    bool IsNamed(const std::string& p_name) const { return LocalUser() && LocalUser()->DisplayName == p_name; }
 
     Part<TextField> m_field{*this, "NameField"};
     Part<Engine::Label> m_error{*this, "Error"};
