@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "backend/users/UserDBUtil.h"
-#include "core/localization/LocalizedText.h"
 #include "core/localization/NumberText.h"
 #include "core/views/Listed.h"
 #include "data/body/Players.h"
@@ -51,6 +50,11 @@ Engine::Routine StoreLook(Contexts& p_client, Avatar p_look, bool& p_isStored) {
         CreateInput<Inputs::SaveAvatar>(p_client, {DB::AvatarDBUtil::Encode(DB::AvatarDBUtil::ToDB(p_look))});
         nextTry = now + SECONDS_TO_NEXT_TRY;
     }
+}
+
+LocalizedTextProvider TextAbout(const LocalizedString& p_term, const Item& p_item) {
+    const std::string name = LocalizedTextProvider::WithTerm(p_item.Asset.DisplayName).GetText();
+    return LocalizedTextProvider::WithTerm(p_term).WithLocalVariable("ITEM_NAME", name);
 }
 
 // --- A tile
@@ -195,11 +199,8 @@ class CustoPurchaseConfirmationView final : public Engine::ComponentWith<Purchas
 
     void Show(BuyableGridItem* p_tile) {
         m_order = {p_tile->AvatarAsset.DisplayIndex, p_tile->AvatarAsset.Id, p_tile->AvatarAsset.Cost};
-        const ItemAsset& item = p_tile->Item->Asset;
-        const std::string name = LocalizedTextProvider::WithTerm(item.DisplayName).GetText();
-        m_purchasePreview->SetSprite(item.IconRef);
-        m_purchaseInfo->SetText(LocalizedTextProvider::WithTerm(Get().TextPurchaseInfo)
-                                    .WithLocalVariable("ITEM_NAME", name)
+        m_purchasePreview->SetSprite(p_tile->Item->Asset.IconRef);
+        m_purchaseInfo->SetText(TextAbout(Get().TextPurchaseInfo, *p_tile->Item)
                                     .WithLocalVariable("ITEM_COST", Localization::NumberText(p_tile->AvatarAsset.Cost))
                                     .GetText());
         const bool canPay = Money() >= static_cast<uint64_t>(p_tile->AvatarAsset.Cost);

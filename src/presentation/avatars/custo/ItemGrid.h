@@ -1,5 +1,6 @@
 // A tile for each item of the catalogue; those of the chosen category are shown. Main thread only.
 #pragma once
+#include "core/localization/LocalizedText.h"
 #include "engine/Routine.h"
 #include "engine/ui/controls/ScrollView.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
@@ -17,6 +18,8 @@ const DB::AvatarDBUtil::Record* StoredLook(Contexts& p_client);
 /// Sends the look until the services have it, because they can be away for a moment. After some seconds without them,
 /// p_isStored is false.
 Engine::Routine StoreLook(Contexts& p_client, Avatar p_look, bool& p_isStored);
+/// For a term with a place for the name of an item.
+Localization::LocalizedTextProvider TextAbout(const LocalizedString& p_term, const Item& p_item);
 
 class BuyableGridItem final : public AGridItem {
 public:

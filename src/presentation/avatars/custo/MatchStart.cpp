@@ -54,10 +54,7 @@ private:
         const auto refused = std::ranges::find_if(
             p_look.Items, [&](const Customization& p_worn) { return !user->Refusal(*p_worn.Asset).empty(); });
         if (refused == p_look.Items.end()) return "";
-        return LocalizedTextProvider::WithTerm({"Custo.NotKeptUnowned"})
-            .WithLocalVariable("ITEM_NAME",
-                               LocalizedTextProvider::WithTerm(refused->Asset->Asset.DisplayName).GetText())
-            .GetText();
+        return UI::TextAbout({"Custo.NotKeptUnowned"}, *refused->Asset).GetText();
     }
 
     Engine::RunningRoutine m_saving;

@@ -54,9 +54,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
             Send<SelectCustoCategory>({worn.Asset->BodyPart()});
             const bool isListed = std::ranges::count(user->Catalogue, worn.Asset->Name, &Backend::AvatarAPI::Asset::Id);
             if (isListed && user->HasUnlocked(*worn.Asset)) return Beside<AvatarCustoItemGrid>().Offer(*worn.Asset);
-            const std::string name = LocalizedTextProvider::WithTerm(worn.Asset->Asset.DisplayName).GetText();
-            return Run(Notify(
-                LocalizedTextProvider::WithTerm(Get().UnownedText).WithLocalVariable("ITEM_NAME", name).GetText()));
+            return Run(Notify(TextAbout(Get().UnownedText, *worn.Asset).GetText()));
         }
         avatar.Id = LocalPlayerOf(Role().game)->Get<AvatarId>().DBId;
         Run(Save(std::move(avatar)));
