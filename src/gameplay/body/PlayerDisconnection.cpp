@@ -90,7 +90,7 @@ struct PlayerDespawnerTimerEnder : DrovSystem {
         }
         if (const auto* id = p_player.TryGet<Worlds::WorldId>()) {
             WorldEntity* shared = World().Find<Indices::WorldId>(id->Value);
-            // After a restart, the server gets the state of the world a moment later. The player would stay in there.
+            // After a restart, the server gets the state of the world a moment later. The player must leave that, too.
             if (!shared) return;
             shared->Set<Destroyed>(true);
         }

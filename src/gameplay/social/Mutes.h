@@ -1,4 +1,4 @@
-// Whom the local user has muted. This also hides the phrases and the notices about pings of that user.
+// The users whom the local user has muted. Their phrases, and the notices about their pings, are hidden too.
 #pragma once
 #include <vector>
 

@@ -43,7 +43,7 @@ struct PoIOverlayVisibilityUpdater : DrovSystem {
             overlay.ReplaceIfDifferent<GameEntityRef>({range->PoIId});
         else
             overlay.TryRemove<GameEntityRef>();
-        // Below a hint, the name would lie on the progress of the teleport.
+        // A hint moves the name down, where it would lie on the progress of the teleport.
         Drovix::UI::SetDisplayed(overlay, range && !Drovix::UI::IsScreenCovered(UI()) &&
                                               !p_player.Has<Episodes::Spawning::TeleportingToSpawn>());
     }
