@@ -34,8 +34,6 @@ class MatchMusicView final : public GameView<MatchMusicSettings> {
         if (!IsLinked()) return;
         constexpr float FADE_SECONDS = 2;
         const EMood mood = MoodNow();
-        // The view stays from match to match.
-        if (EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::None) m_isThemeHeard = false;
         const float change = Engine::FrameSeconds() / FADE_SECONDS;
         m_volume = Clamp(m_volume + (mood == m_mood ? change : -change), 0, 1);
         if (m_clip && !m_clip->IsPlaying()) Stop(Get().Silence.Random());

@@ -60,11 +60,6 @@ TEST(MatchMusic, BelongsToWhatHappensInTheMatch) {
     EXPECT_TRUE(match.RunUntil([] { return !Plays("MatchDanger"); }, 10 * SECOND));
     episode.Replace<Episode>({EPhase::Result});
     EXPECT_TRUE(match.RunUntil([] { return !Plays("MatchFinale"); }, 4 * SECOND));
-
-    episode.Replace<Episode>({EPhase::None});
-    match.RunTicks(SECOND);
-    StartEpisode(match);
-    EXPECT_TRUE(match.RunUntil([] { return Plays("MatchMusic"); }, SECOND)) << "each match begins with the theme";
     EXPECT_EQ(match.Errors(), "");
 }
 
