@@ -256,8 +256,8 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
         const bool isInvited = Game().Find<Indices::PlayerInvitation>(guest->Get<Id>().Value);
         if (isInvited) JDebug::LogWarning("Cant invite player in several teams at the same time");
         auto& pauses = Role().State<AskingPauses>();
-        if (hasTeam || isInvited || !CanAnswer(*guest) || IsKeptFrom(*guest, *team) || !HasPlaceFor(*team) ||
-            pauses.Has(host, *guest, Now()))
+        if (hasTeam || isInvited || !CanAnswer(*guest, !p_command.Source) || IsKeptFrom(*guest, *team) ||
+            !HasPlaceFor(*team) || pauses.Has(host, *guest, Now()))
             // The server also invites by itself, to bring friends together again.
             return Tell(p_command.Source ? &host : nullptr, Settings().CantInviteNotificationTerm, guest);
 
@@ -268,10 +268,11 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
     }
 
 private:
-    static bool CanAnswer(const GameEntity& p_guest) {
-        // A film covers the question, and the one at the campfire lasts until the world opens.
+    static bool CanAnswer(const GameEntity& p_guest, bool p_isReunion) {
+        // A film covers the question, and the one at the campfire lasts until the world opens. But that of the results
+        // ends when the guest comes back from the match.
         return !p_guest.Has<Players::PlayerDisconnected>() && !p_guest.Is<AI::PlayerBot>() &&
-               !p_guest.Has<Cinematics::CinematicRef>();
+               (p_isReunion || !p_guest.Has<Cinematics::CinematicRef>());
     }
     /// A team can't invite more players than it has room for.
     bool HasPlaceFor(const GameEntity& p_team) const {

@@ -1,6 +1,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "data/ai/Arena.h"
+#include "data/cinematics/Cinematics.h"
 #include "data/meta/Bank.h"
 #include "data/meta/Progression.h"
 #include "data/world/EpisodesConfig.h"
@@ -208,6 +209,19 @@ TEST_F(LocalLine, FriendsWhoComeBackOneByOneAreOneTeamAgainWithoutStrangers) {
     EXPECT_EQ(Players.OnServer(2).Get<Teams::TeamRef>().TeamId, team);
     EXPECT_NE(Players.OnServer(3).Get<Teams::TeamRef>().TeamId, team);
     EXPECT_EQ(Players.Match.Errors(), "");
+}
+
+TEST_F(LocalLine, AFriendWhoComesFromTheFilmOfTheResultsIsAskedToJoinTheOneWhoWaits) {
+    Join(1, 0);
+    StartEpisode(Players.Match);
+    Server.game.ReplaceUnique<Episode>({EPhase::Result});
+    CreateCommand<Inputs::LeaveSession>(Server, {"user1"});
+    Players.Match.RunTicks(10);
+    Toggle(1);
+    Players.OnServer(0).Add<Cinematics::CinematicRef>({IdOf(Server.game.CreateEntity())});
+    CreateCommand<Inputs::LeaveSession>(Server, {"user0"});
+    Players.Match.RunTicks(10);
+    EXPECT_TRUE(Server.game.Find<Indices::PlayerInvitation>(IdOf(Players.OnServer(0))));
 }
 
 TEST_F(LocalLine, AFriendWhoIsAwayForAMomentAfterTheMatchIsInTheTeamToo) {
