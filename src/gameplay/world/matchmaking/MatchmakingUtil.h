@@ -1,5 +1,6 @@
 #pragma once
 #include <algorithm>
+#include <set>
 
 #include "backend/api/Matchmaking.h"
 #include "core/systems/Contexts.h"
@@ -45,6 +46,12 @@ inline bool IsDecided(GameContext& p_game) { return EpisodeUtil::PhaseOf(p_game)
 inline bool HasMissedStart(const GameEntity& p_player, const GameEntity& p_team) {
     return p_team.Is<InExploration>() && !p_player.Is<InExploration>() && !p_player.Has<AI::PlayerBot>();
 }
+
+/// The users who have cancelled the search for a match, until the backend knows it. Meanwhile it may begin a match with
+/// them.
+struct LateCancels {
+    std::set<std::string, std::less<>> Users;
+};
 
 /// The time after which a player knows what a friend has done.
 inline constexpr uint32_t TICKS_TO_LEARN = 10;

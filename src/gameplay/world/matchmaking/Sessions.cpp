@@ -32,6 +32,9 @@ struct SessionListener final : DB::AWatcher<Api::SessionEvent, Api::SessionList>
         // it. The services may send them at once, to a server that was away for so long that its session has ended.
         const bool isStopping = EpisodeUtil::PhaseOf(Game()) != EPhase::None && !Game().HasUnique<EpisodeUserList>();
         if (!m_users || isStopping) return;
+        std::erase_if(*m_users, [&cancels = Role().State<LateCancels>().Users](const Text& p_user) {
+            return cancels.contains(View(p_user));
+        });
         SetSessionUsers(Game(), *std::exchange(m_users, {}));
         Game().UniqueEntity<EpisodeUserList>()->Change<EpisodeUserList>(
             [this](auto& p_list) { p_list.SessionStart = m_start; });

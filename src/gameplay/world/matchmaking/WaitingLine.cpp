@@ -68,10 +68,46 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
         } else if (!HasJustJoined(*line, now)) {
             team->Remove<InWaitingLine>();
             cancels.Add(teamId, player, now);
+            if (!CLIOptions::MatchmakingDisabled()) m_routines.Start(TakeOut(UsersOf(*team)));
             Teams::NotifyTeam(Role(), teamId, {"Team.PlayCancelled"},
                               p_command.Target().GetOrDefault<Players::PlayerName>().Value, &p_command.Target());
         }
     }
+
+private:
+    static std::vector<std::string> UsersOf(const GameEntity& p_team) {
+        std::vector<std::string> users;
+        for (const auto& [user, name] : p_team.GetOrDefault<TeamPlayers>().PlayersData) users.emplace_back(View(user));
+        return users;
+    }
+
+    /// Takes users out of the line, and of the match that the backend may have begun with them before it knew.
+    Engine::Routine TakeOut(std::vector<std::string> p_users) {
+        auto& cancels = Role().State<LateCancels>().Users;
+        cancels.insert(p_users.begin(), p_users.end());
+        const auto isLate = [&](const std::string& p_user) { return cancels.contains(p_user); };
+        for (; std::ranges::any_of(p_users, isLate); co_await Engine::Seconds(DB::RETRY_SECONDS)) {
+            const Api::WaitingLineRequest request{InstanceOf(Role()), p_users};
+            const auto removal = DB::Call(DBIO(), Api::WaitingLine::RemovePlayers, request,
+                                          "Failed to remove players from waiting line");
+            co_await removal;
+            if (removal.HasFailed()) continue;
+            const auto all = DB::Call(DBIO(), Api::Sessions::Get, {request.WorldInstance}, "Failed to get sessions");
+            co_await all;
+            if (all.HasFailed()) continue;
+            for (const Api::Session& session : all.Result().Sessions)
+                for (const std::string& user : session.UserIds) {
+                    if (std::ranges::count(p_users, user) == 0 || !isLate(user)) continue;
+                    const auto leaving =
+                        DB::Call(DBIO(), Api::Sessions::RemovePlayer, {request.WorldInstance, session.Playground, user},
+                                 "Failed to remove player from session");
+                    co_await leaving;
+                }
+            for (const std::string& user : p_users) cancels.erase(user);
+        }
+    }
+
+    Engine::Routines m_routines;
 };
 
 /// The users who were in the line when this server started, and whose teams have not come back yet.
@@ -224,6 +260,8 @@ struct PlayerInWaitingLineUpdater : DrovSystem {
 
     void Update(GameEntity& p_player) {
         const auto start = StartOf(p_player);
+        auto& cancels = Role().State<LateCancels>().Users;
+        if (start && !cancels.empty()) cancels.erase(std::string(View(p_player.Get<UserRef>().UserID)));
         if (!start || !IsAmong(p_player.Get<UserRef>().UserID, UsersIn<WaitingLine>(Game())))
             return p_player.TryRemove<InWaitingLine>();
         if (const auto* own = p_player.TryGet<InWaitingLine>(); own && own->StartTick == *start) return;

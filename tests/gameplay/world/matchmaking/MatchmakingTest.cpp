@@ -450,6 +450,26 @@ TEST_F(OnlineLine, APlayerWhoClosesTheWindowIsPutIntoNoMatchAndFindsTheOldPlaceA
     WAIT(Online, HasArrived(ann)) << "she has waited long enough";
 }
 
+TEST_F(OnlineLine, APlayerWhoHasCancelledIsInNoMatchAlsoWhenTheServicesHearOfItLate) {
+    GameEntity& ann = Arrive("Ann");
+    Toggle(ann);
+    WAIT(Online, ann.Has<InWaitingLine>());
+    Online.RunTicks(15);
+    Online.Services.Hold("world.v1.WaitingLine/RemovePlayers");
+    Toggle(ann);
+    Online.Services.Skip(std::chrono::seconds(10));
+    WAIT(Online, StoredSession() == "main");
+    Online.RunTicks(60);
+    EXPECT_FALSE(ann.Is<InExploration>());
+    Online.Services.Heal();
+    WAIT(Online, StoredSession() == "");
+    EXPECT_TRUE(ann.Is<InHQ>());
+    Toggle(ann);
+    WAIT(Online, ann.Has<InWaitingLine>());
+    Online.Services.Skip(std::chrono::seconds(100));
+    WAIT(Online, HasArrived(ann)) << "she wants to play again";
+}
+
 TEST_F(OnlineLine, APlayerWhoIsAwayAtTheStartFollowsTheTeamIntoTheMatch) {
     GameEntity& ann = Arrive("Ann");
     Online.Services.Player("Bob");  // of the other faction
