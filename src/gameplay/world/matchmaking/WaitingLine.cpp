@@ -260,10 +260,10 @@ struct PlayerInWaitingLineUpdater : DrovSystem {
 
     void Update(GameEntity& p_player) {
         const auto start = StartOf(p_player);
-        auto& cancels = Role().State<LateCancels>().Users;
-        if (start && !cancels.empty()) cancels.erase(std::string(View(p_player.Get<UserRef>().UserID)));
-        if (!start || !IsAmong(p_player.Get<UserRef>().UserID, UsersIn<WaitingLine>(Game())))
-            return p_player.TryRemove<InWaitingLine>();
+        if (!start) return p_player.TryRemove<InWaitingLine>();
+        const Text& user = p_player.Get<UserRef>().UserID;
+        if (auto& cancels = Role().State<LateCancels>().Users; !cancels.empty()) cancels.erase(std::string(View(user)));
+        if (!IsAmong(user, UsersIn<WaitingLine>(Game()))) return p_player.TryRemove<InWaitingLine>();
         if (const auto* own = p_player.TryGet<InWaitingLine>(); own && own->StartTick == *start) return;
         p_player.Replace<InWaitingLine>({*start});
         p_player.Replace<LastWaitingLine>({*start});
