@@ -67,6 +67,9 @@ struct HQOverlayUpdater : DrovSystem {
     void Execute() {
         UIEntity* menu = UI().UniqueEntity<CurrentMenu>();
         if (IsInHQ()) return SetDisplayed(Open<HQOverlay>(UI(), Config().Unique<OverlayConfigComponent>().HQ), !menu);
+        // After a lost connection, the first snapshots come before the server knows whose client this is. What the
+        // player was reading, or has just bought in the shop, must still be there.
+        if (!LocalPlayerOf(Game()) && !UI().GetGroup(AllOf<LoadingScreenRequest>()).empty()) return;
         if (UI().Is<HQOverlay>()) {
             CloseTeamMenus();
             // A friend may start the match while the player still looks at a reward.

@@ -9,8 +9,10 @@
 #include "data/replication/Snapshots.h"
 #include "data/telemetry/Reports.h"
 #include "data/ui/Menus.h"
+#include "data/ui/Overlays.h"
 #include "data/ui/Pins.h"
 #include "data/world/Moderation.h"
+#include "data/world/Users.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "presentation/world/Standing.h"
 #include "tests/TestEpisode.h"
@@ -282,6 +284,16 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     EXPECT_FALSE(Shows("Level reached"));
     Tap("Back to the village");
     Await("Profile");
+}
+
+TEST_F(Screens, AMenuOfTheHubIsStillThereAfterALostConnection) {
+    Hold({EKey::O});
+    Client.uI.CreateEntity().Add<Drovix::UI::LoadingScreenRequest>(
+        {.Reason = Drovix::UI::ELoadingScreenReason::BackToTownLoading});
+    Client.dB.UniqueEntity<Users::LocalUser>()->Set<Users::LocalUser>(false);
+    RunTicks(5);
+    ASSERT_FALSE(LocalPlayerOf(Client.game));
+    EXPECT_TRUE(Client.uI.Is<Drovix::UI::CurrentMenu>());
 }
 
 TEST_F(Screens, TheRowAboutAPlayerAndTheNewsOfAKnockOutMakeWay) {
