@@ -65,17 +65,21 @@ std::unique_ptr<AMeasurement> g_measurement;
 /// Measures the processor's time for each call of a function of the driver, and tells TELL the milliseconds.
 template <auto& FUNCTION, void (*TELL)(double), class = std::remove_reference_t<decltype(FUNCTION)>>
 struct TimedCall;
-template <auto& FUNCTION, void (*TELL)(double), class... TArguments>
-struct TimedCall<FUNCTION, TELL, void (*)(TArguments...)> {
-    static inline void (*s_real)(TArguments...) = nullptr;
+template <auto& FUNCTION, void (*TELL)(double), class TResult, class... TArguments>
+struct TimedCall<FUNCTION, TELL, TResult (*)(TArguments...)> {
+    static inline TResult (*s_real)(TArguments...) = nullptr;
 
-    static void Call(TArguments... p_arguments) {
-        const double start = CpuMilliseconds();
+    static TResult Call(TArguments... p_arguments) {
+        struct Timer {
+            const double Start = CpuMilliseconds();
+            ~Timer() {
+                Install();
+                TELL(CpuMilliseconds() - Start);
+            }
+        } timer;
         // At its first call, the library of OpenGL puts the driver's function into the pointer.
         FUNCTION = s_real;
-        FUNCTION(p_arguments...);
-        Install();
-        TELL(CpuMilliseconds() - start);
+        return FUNCTION(p_arguments...);
     }
     static void Install() {
         if (FUNCTION != &Call) s_real = std::exchange(FUNCTION, &Call);
@@ -87,20 +91,31 @@ void LeaveOutCallsOf() {
     (TimedCall<FUNCTIONS, LeaveOut>::Install(), ...);
 }
 
+template <class... TArguments>
+void Empty(void (*&p_function)(TArguments...)) {
+    p_function = [](TArguments...) {};
+}
+void Empty(auto&... p_functions) { (Empty(p_functions), ...); }
+
+/// Leaves the driver no work that a picture could wait for. A driver without a graphics card does much of it in calls
+/// that only set something, and a clock around each of thousands of calls would take longer than they do.
 void DrawNothing() {
-    // A driver that draws with the processor takes new memory of the process for each mesh.
-    glBufferData = [](GLenum, GLsizeiptr, const void*, GLenum) {};
-    glClear = [](GLbitfield) {};
-    glClearBufferfv = [](GLenum, GLint, const GLfloat*) {};
-    glDrawArrays = [](GLenum, GLint, GLsizei) {};
-    glDrawElements = [](GLenum, GLsizei, GLenum, const void*) {};
-    glDrawElementsInstancedBaseInstanceEXT = [](GLenum, GLsizei, GLenum, const void*, GLsizei, GLuint) {};
-    glBlitFramebuffer = [](GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLint, GLbitfield, GLenum) {};
-    // It also clears and copies textures, and compiles programs for this processor.
-    LeaveOutCallsOf<epoxy_glTexStorage2D, epoxy_glTexSubImage2D, epoxy_glGenerateMipmap, epoxy_glDeleteTextures,
-                    epoxy_glDeleteBuffers, epoxy_glDeleteFramebuffers, epoxy_glDeleteVertexArrays,
-                    epoxy_glRenderbufferStorageMultisample, epoxy_glDeleteRenderbuffers, epoxy_glCompileShader,
-                    epoxy_glLinkProgram, epoxy_glGetProgramiv, epoxy_glDeleteProgram>();
+    Empty(glActiveTexture, glBindBuffer, glBindBufferBase, glBindFramebuffer, glBindRenderbuffer, glBindTexture,
+          glBindVertexArray, glBlendFunc, glBlitFramebuffer, glBufferData, glClear, glClearBufferfv, glClearColor,
+          glColorMask, glDepthFunc, glDepthMask, glDepthRangef, glDisable, glDrawArrays, glDrawElements,
+          glDrawElementsInstancedBaseInstanceEXT, glEnable, glEnableVertexAttribArray, glFramebufferRenderbuffer,
+          glFramebufferTexture2D, glFrontFace, glGenerateMipmap, glPolygonOffset, glRenderbufferStorageMultisample,
+          glScissor, glStencilFunc, glStencilOp, glTexParameteri, glTexStorage2D, glTexSubImage2D, glUniform1fv,
+          glUniform1i, glUniform2fv, glUniform3f, glUniform3fv, glUniform4f, glUniform4fv, glUniformMatrix4fv,
+          glUseProgram, glVertexAttrib4f, glVertexAttribDivisor, glVertexAttribPointer, glViewport);
+    // The game needs the answers of these: names, and programs with their uniforms.
+    LeaveOutCallsOf<epoxy_glGenBuffers, epoxy_glGenFramebuffers, epoxy_glGenRenderbuffers, epoxy_glGenTextures,
+                    epoxy_glGenVertexArrays, epoxy_glDeleteBuffers, epoxy_glDeleteFramebuffers,
+                    epoxy_glDeleteRenderbuffers, epoxy_glDeleteTextures, epoxy_glDeleteVertexArrays,
+                    epoxy_glCreateShader, epoxy_glShaderSource, epoxy_glCompileShader, epoxy_glGetShaderiv,
+                    epoxy_glDeleteShader, epoxy_glCreateProgram, epoxy_glAttachShader, epoxy_glDetachShader,
+                    epoxy_glLinkProgram, epoxy_glGetProgramiv, epoxy_glGetActiveUniform, epoxy_glGetUniformLocation,
+                    epoxy_glDeleteProgram, epoxy_glReleaseShaderCompiler, epoxy_glGetIntegerv, epoxy_glIsEnabled>();
 }
 
 /// Tells of each drawing call that takes the main thread long: a driver finishes a program when it first draws with it.
