@@ -31,12 +31,12 @@ struct PlayerTeleportToWorld : DrovSystem {
                                      .NoneOf<Moderation::Banned, TeleportingToSpawn, CinematicRef, Players::InFTUe>();
 
     void Update(GameEntity& p_player) {
-        if (!StandsInValley(p_player))
+        if ((p_player.Is<InHQ>() || !p_player.Is<Realms::InRealm>()) && !StandsInValley(p_player))
             p_player.Add<TeleportingToSpawn>({TimeHelpers::Now(Role()) + DELAY_TICKS, false});
     }
 
 private:
-    /// InHQ and InRealm are a little late: a player who was sent there a moment ago would be sent again.
+    /// True also for a player who was sent in the last tick. Such a player still has the flags of the former place.
     bool StandsInValley(const GameEntity& p_player) const {
         const Realms::Realm* realm = Realms::RealmUtil::Current(Game());
         return realm && realm->YRange.IsInRange(WorldTransformComputer::GetWorldPosition(&p_player).Y) &&

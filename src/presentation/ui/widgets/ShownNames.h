@@ -71,8 +71,8 @@ public:
     /// In a crowd, names meet all the time. So that they don't blink, a name that had to make way has no room until it
     /// could have come back for a second.
     bool HaveRoomFor(const ShownNames::Name& p_name) {
-        const bool isNew = IsNew() && (*this)->HasPlace(p_name);
-        if (!isNew && !(*this)->HasRoomFor(p_name)) MakeWay();
+        const bool stays = m_isShown && IsNew() && (*this)->HasPlace(p_name);
+        if (!stays && !(*this)->HasRoomFor(p_name)) MakeWay();
         return Engine::GameTime() >= m_returnsAt;
     }
     /// True in the first second of a name, in which it makes way for none.
@@ -84,11 +84,11 @@ public:
     bool Admit(ShownNames::Name p_name) {
         constexpr double NEWEST_FIRST = 100;  // metres
         const double now = Engine::GameTime();
-        const bool hasPlace = (*this)->HasPlace(p_name);
-        if (!hasPlace) m_cameAt = now;
+        m_isShown = (*this)->HasPlace(p_name);
+        if (!m_isShown) m_cameAt = now;
         if (now < m_cameAt + CALM_SECONDS) p_name.Rank -= NEWEST_FIRST;
         (*this)->Add(p_name);
-        return hasPlace;
+        return m_isShown;
     }
     /// Calls HaveRoomFor and Admit. Call it in each frame: the name may be visible while it is true.
     bool MayShow(const ShownNames::Name& p_name) { return HaveRoomFor(p_name) && Admit(p_name); }
@@ -98,6 +98,7 @@ private:
 
     const Engine::Component& m_view;
     double m_cameAt = 0, m_returnsAt = 0;
+    bool m_isShown = false;
     Engine::Ref<ShownNames> m_names;
 };
 
