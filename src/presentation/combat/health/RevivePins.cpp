@@ -5,9 +5,9 @@
 #include "data/combat/Revive.h"
 #include "data/ui/Elements.h"
 #include "engine/RareUpdates.h"
-#include "engine/input/Screen.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/ui/pins/OwnPin.h"
+#include "presentation/ui/pins/PinParts.h"
 #include "presentation/ui/widgets/ShownNames.h"
 #include "presentation/ui/widgets/SmallWidgets.h"
 
@@ -119,20 +119,14 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         m_sign->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
         // The player may have gone far away since, or been sent to the base.
         const bool isNear = DistanceToPlayer() < REACH_IN_TIME;
-        m_body->SetAlpha(isAtEdge ? isNear && HasRoomAtEdge() : isInReach ? 1 : AlphaBesideCrosshair());
+        m_body->SetAlpha(isAtEdge    ? isNear && HasRoomAtEdge()
+                         : isInReach ? 1
+                                     : Lerp(0.25f, 0.65f, Pins::ClearOfCrosshair(*m_place)));
     }
     float DistanceToPlayer() const {
         const auto* to = Entity().TryGet<Transforms::DistanceToLocalPlayer>();
         return to ? to->Distance : INFINITY;
     }
-    float AlphaBesideCrosshair() const {
-        constexpr float FAINT = 0.25f, CLEAR = 0.65f;
-        constexpr float FAINTEST_AT = 0.08f, CLEAR_AT = 0.25f;  // in screen heights
-        const Vector2 way = Engine::CenterOf(m_place->WorldRect()) - Engine::Screen::Size() / 2;
-        const float distance = way.Length() / Engine::Screen::Height();
-        return Lerp(FAINT, CLEAR, Clamp((distance - FAINTEST_AT) / (CLEAR_AT - FAINTEST_AT), 0, 1));
-    }
-
     /// Several friends may lie in the same direction. Only the nearest is shown then. All other names make room for it.
     bool HasRoomAtEdge() {
         constexpr double BEFORE_ALL_NAMES = -1000;

@@ -129,7 +129,7 @@ void AHintSetter::Execute() {
     const bool isCovered = !player || IsMenuOpen(UI()) || player->Has<CinematicRef>();
     if (isShown && !isItsMoment && !isCovered) TakeAway(*overlay);
     // The bubble says that it is shown only once, so it counts as seen as soon as somebody could read it.
-    constexpr int TICKS_TO_READ = 150;
+    constexpr int TICKS_TO_READ = 60;
     if (!isShown) m_ticksInSight = 0;
     if (isShown && !isCovered && ++m_ticksInSight == TICKS_TO_READ) HintsUtil::CheckHint(m_type);
     if (!isItsMoment || m_isKnownAsSeen || !overlay || !m_loading.empty()) return;

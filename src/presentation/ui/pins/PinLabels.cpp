@@ -78,6 +78,11 @@ private:
     bool m_canBeVisible = true;
 };
 
+static bool IsAiming(GameContext& p_game, const GameEntity& p_player) {
+    const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(p_game, p_player);
+    return weapon && weapon->Is<Combat::Weapon::WeaponAiming>();
+}
+
 struct PinLabelRanges {
     float ExtremeCloseRange = 0, CloseRange = 0, MediumRange = 0, LongRange = 0;  ///< where each range ends
     float ScreenCenterRadius = 0;  ///< pixels of a screen that is 720 high
@@ -136,8 +141,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
     }
 
     bool IsAimedBy(const GameEntity& p_player) const {
-        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Role().game, p_player);
-        if (!weapon || !weapon->Is<Combat::Weapon::WeaponAiming>()) return false;
+        if (!IsAiming(Role().game, p_player)) return false;
         const Vector3 place = Owner().WorldPosition();
         return Vector2{place.X - Screen::Width() / 2.f, place.Y - Screen::Height() / 2.f}.Length() <
                Get().ScreenCenterRadius * Screen::Height() / 720;
@@ -149,9 +153,15 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
     OptionalPart<CanvasGroup> m_triangle{*this, "Triangle"}, m_healthBar{*this, "HealthBar"}, m_level{*this, "Level"};
 };
 
-/// Hides the sign of a landmark while somebody's name is at the same place on the screen.
+/// Hides the sign of a landmark while somebody's name is at the same place on the screen. While the player shoots, the
+/// sign is faint at the crosshair.
 class PinBehindNamesView final : public PinViewOf<> {
-    void OnUpdate() override { m_sign->SetAlpha(m_names.HaveRoomFor({this, INFINITY, m_rect->WorldRect()}) ? 1 : 0); }
+    void OnUpdate() override {
+        const GameEntity* player = Player();
+        const bool isAiming = player && IsAiming(Role().game, *player);
+        const float alpha = isAiming ? Lerp(0.3f, 1, ClearOfCrosshair(*m_rect)) : 1;
+        m_sign->SetAlpha(m_names.HaveRoomFor({this, INFINITY, m_rect->WorldRect()}) ? alpha : 0);
+    }
     UI::NamesBeside m_names{*this};
     Part<RectTransform> m_rect{*this};
     Part<CanvasGroup> m_sign{*this, "Sign"};

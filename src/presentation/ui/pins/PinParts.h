@@ -1,6 +1,7 @@
 // The views of a pin sit on its root. A pin has only the parts that it needs.
 #pragma once
 #include "data/ui/Pins.h"
+#include "engine/input/Screen.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "presentation/ui/widgets/View.h"
@@ -16,6 +17,13 @@ inline void Fade(const OptionalPart<Engine::CanvasGroup>& p_part, float p_alpha)
 
 inline void Paint(const OptionalPart<Engine::AGraphic>& p_part, Color p_color) {
     if (p_part) p_part->SetColor(p_color);
+}
+
+/// 0 for a pin at the crosshair, where an enemy may be behind it, and 1 for one that is far enough from it.
+inline float ClearOfCrosshair(const Engine::RectTransform& p_pin) {
+    constexpr float NEAR = 0.08f, CLEAR = 0.25f;  // in screen heights
+    const Vector2 way = Engine::CenterOf(p_pin.WorldRect()) - Engine::Screen::Size() / 2;
+    return Clamp((way.Length() / Engine::Screen::Height() - NEAR) / (CLEAR - NEAR), 0, 1);
 }
 
 /// Changes the colour of a part, but not its opacity.
