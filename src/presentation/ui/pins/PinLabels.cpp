@@ -115,7 +115,9 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
             if (p_part) p_part->SetAlpha(p_isWanted && isWithin(p_part->IsVisible(), p_end));
         };
         fade(m_triangle, isPerson, isAimed ? ends.LongRange : ends.MediumRange);
-        fade(m_healthBar, !isInHQ, isAimed ? ends.MediumRange : ends.CloseRange);
+        // Without a name above it, the bar of a friend may lie on the name of another one.
+        const bool hasBar = m_hasRoom || !isPerson || Entity().Get<PinLabel>().IsEnemy;
+        fade(m_healthBar, !isInHQ && hasBar, isAimed ? ends.MediumRange : ends.CloseRange);
         const float endOfNames = isAimed ? ends.CloseRange : ends.ExtremeCloseRange;
         if (!m_name) return;
         const bool isNew = isInHQ && m_name->IsShown() && m_names.IsNew();
@@ -135,9 +137,9 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         // People walk: a name appears only where no other is close, so that it needn't make way at once.
         const float margin = p_isNear && !m_name->IsShown() ? 60 * scale : 0;
         const Rect needed{place.X - margin, place.Y, size.X + 2 * margin, size.Y};
-        const bool hasRoom = (!p_isNear && !p_isPerson) || m_names.HaveRoomFor({this, p_distance, needed});
-        m_name->SetCanBeVisible(p_isNear && hasRoom && m_name->HasText() && m_names.Admit(own));
-        Fade(m_level, hasRoom);
+        m_hasRoom = (!p_isNear && !p_isPerson) || m_names.HaveRoomFor({this, p_distance, needed});
+        m_name->SetCanBeVisible(p_isNear && m_hasRoom && m_name->HasText() && m_names.Admit(own));
+        Fade(m_level, m_hasRoom);
     }
 
     bool IsAimedBy(const GameEntity& p_player) const {
@@ -151,6 +153,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
     Part<RectTransform> m_rect{*this};
     OptionalPart<PinTextUserView> m_name{*this};
     OptionalPart<CanvasGroup> m_triangle{*this, "Triangle"}, m_healthBar{*this, "HealthBar"}, m_level{*this, "Level"};
+    bool m_hasRoom = true;
 };
 
 /// Hides the sign of a landmark while somebody's name is at the same place on the screen. While the player shoots, the
