@@ -105,7 +105,8 @@ struct Placer {
                           {PoseOf(stand, ground.Position.Y + p_rule.Lift * stand.Size), Colors[anyOf(p_rule.Tints, 6)]},
                           p_rule.Range,
                           p_rule.Shade * stand.Size,
-                          ground.FromRim < REACH});
+                          ground.FromRim < REACH,
+                          true});
     }
 
     const Rect Area;

@@ -11,6 +11,7 @@ struct Placed {
     float Range = 0;
     float Shade = 0;        ///< metres
     bool IsInReach = true;  ///< players inside the rim can reach it
+    bool IsScattered = false;
 
     Vector2 Place() const { return {Instance.Pose.Position.X, Instance.Pose.Position.Z}; }
 };

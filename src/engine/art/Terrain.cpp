@@ -54,11 +54,12 @@ public:
         : m_land(p_land), m_library(p_library), m_use(p_use), m_area(p_area), m_ground(p_land) {}
 
     TerrainPiece Build() {
-        // Things in neighbouring tiles darken this ground too.
-        const float margin = m_use == ETerrainUse::Solid ? 0 : 12;
+        // Things in neighbouring tiles darken this ground too, and may leave no way to those of this tile.
+        const float margin = m_use == ETerrainUse::Solid ? REACH_OF_THINGS : 12;
         std::vector<Placed> placed =
             PlaceIn({m_area.X - margin, m_area.Y - margin, m_area.Width + 2 * margin, m_area.Height + 2 * margin},
                     m_land, m_ground, m_library.Colors, [&](const std::string& p_model) { return IsWanted(p_model); });
+        OpenGaps(placed);
         const std::vector<GroundFacet> facets = m_ground.FacetsIn(Overlap(m_area, m_ground.Extent()));
         if (m_use != ETerrainUse::Solid && !facets.empty())
             m_piece.Ground = std::make_shared<const RenderMesh>(
@@ -72,6 +73,8 @@ public:
     }
 
 private:
+    static constexpr float REACH_OF_THINGS = 10;  // between the places of two that touch
+
     static bool IsSolid(const Solids& p_solids) {
         return !p_solids.Obstacles.Indices.empty() || !p_solids.Walkable.Indices.empty();
     }
@@ -85,6 +88,36 @@ private:
     const Solids& SolidsOf(const std::string& p_model) {
         if (const auto found = m_solids.find(p_model); found != m_solids.end()) return found->second;
         return m_solids[p_model] = BuildSolids(m_library.ModelNamed(p_model), m_library);
+    }
+
+    /// A player gets stuck in a gap that is a little too narrow. So a scattered thing is left out when it would make one
+    /// with a thing that comes before it. All tiles and uses must agree, so it doesn't matter whether that one stays.
+    void OpenGaps(std::vector<Placed>& p_placed) {
+        constexpr float WIDTH_OF_PLAYER = 1.15f;
+        std::vector<const Placed*> solid;
+        for (const Placed& one : p_placed)
+            if (!SolidsOf(*one.Model).Obstacles.Vertices.empty()) solid.push_back(&one);
+        std::vector<const Placed*> closing;
+        for (size_t i = 0; i < solid.size(); ++i)
+            for (size_t k = 0; k < i && solid[i]->IsScattered; ++k) {
+                const Vector2 way = solid[k]->Place() - solid[i]->Place();
+                const float distance = way.Length();
+                if (distance <= 0 || distance > REACH_OF_THINGS) continue;
+                const float gap = distance - ReachOf(*solid[i], way / distance) - ReachOf(*solid[k], way / -distance);
+                if (gap <= 0 || gap >= WIDTH_OF_PLAYER) continue;
+                closing.push_back(solid[i]);
+                break;
+            }
+        std::erase_if(p_placed, [&](const Placed& p_one) { return std::ranges::binary_search(closing, &p_one); });
+    }
+    /// How far a solid thing goes from its place in a direction.
+    float ReachOf(const Placed& p_one, Vector2 p_direction) {
+        float reach = 0;
+        for (const Vector3 vertex : SolidsOf(*p_one.Model).Obstacles.Vertices) {
+            const Vector3 from = p_one.Instance.Pose.Point(vertex) - p_one.Instance.Pose.Position;
+            reach = std::max(reach, from.X * p_direction.X + from.Z * p_direction.Y);
+        }
+        return reach;
     }
 
     void AddGroups(std::span<const Placed> p_placed) {

@@ -71,6 +71,19 @@ TEST_F(SmallLand, IsDrawnWhereItIsSolidWithASharpRoadThatNothingGrowsOn) {
     EXPECT_EQ(inClearings, 2u) << "the prop and its mirror image";
 }
 
+TEST_F(SmallLand, HasNoGapThatIsALittleTooNarrowForAPlayer) {
+    const TerrainPiece piece = BuildTerrain(Land, Library, ETerrainUse::Near);
+    const std::vector<MeshInstance>& posts = piece.Things[0].Instances;
+    ASSERT_GT(posts.size(), 50u);
+    // However they are turned, two posts leave some room between them there, but not enough.
+    for (const MeshInstance& one : posts)
+        for (const MeshInstance& other : posts) {
+            const Vector3 way = other.Pose.Position - one.Pose.Position;
+            const float distance = Vector2{way.X, way.Z}.Length();
+            EXPECT_FALSE(distance > 1.65f && distance < 2.1f) << one.Pose.Position.X << ", " << one.Pose.Position.Z;
+        }
+}
+
 TEST_F(SmallLand, ASlowMachineLeavesOutNothingThatOneBumpsInto) {
     Landscape land = Land;
     land.Props.clear();

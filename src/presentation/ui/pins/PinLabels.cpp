@@ -138,7 +138,9 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         const float margin = p_isNear && !m_name->IsShown() ? 60 * scale : 0;
         const Rect needed{place.X - margin, place.Y, size.X + 2 * margin, size.Y};
         m_hasRoom = (!p_isNear && !p_isPerson) || m_names.HaveRoomFor({this, p_distance, needed});
-        m_name->SetCanBeVisible(p_isNear && m_hasRoom && m_name->HasText() && m_names.Admit(own));
+        // Half a name at the edge of the screen would be another name.
+        const bool isWhole = place.X >= 0 && place.X + size.X <= Screen::Width();
+        m_name->SetCanBeVisible(p_isNear && isWhole && m_hasRoom && m_name->HasText() && m_names.Admit(own));
         Fade(m_level, m_hasRoom);
     }
 
