@@ -29,6 +29,7 @@
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "engine/Loop.h"
+#include "engine/ReadyMemory.h"
 #include "engine/devices/Display.h"
 #include "engine/render/Texture.h"
 #include "engine/ui/Image.h"
@@ -179,6 +180,9 @@ private:
 struct WorldLoadingRequest final : ALoadingRequest {
     static constexpr float LEAST_TICK_RATE = 20;
     static constexpr auto LONGEST_HOLD = Times::Duration::FromSeconds(5);
+    // All players of a full hub come into sight in the same tick, which may be any tick of the load.
+    static constexpr size_t MEMORY_OF_CROWD = 8 << 20;
+    static constexpr int32_t TICKS_TO_READY_MEMORY = 5;
 
     WorldLoadingRequest() : ALoadingRequest(ELoadingScreenReason::CurrentTileLoading) {}
     void Initialize() {
@@ -190,6 +194,7 @@ private:
         if (IsOnboarding() || !Config().HasUnique<LoadingScreenConfigComponent>()) return false;
         if (IsAnythingMissing() || (p_isUp && !(HasArrived() && Rendering::AreShadersReady()))) {
             m_ticksHeld = 0;
+            if (MayMeetCrowd() && m_ticksLoading++ % TICKS_TO_READY_MEMORY == 0) Engine::ReadyMemory(MEMORY_OF_CROWD);
             return true;
         }
         // A rehearsal takes as long as a picture, so there is one in a tick, and the game must not be seen yet. The
@@ -225,12 +230,18 @@ private:
                 player->Has<Cinematics::CinematicRef>() || player->Is<Moderation::Banned>());
     }
 
+    /// A match has no crowd, and there the memory would be missing elsewhere.
+    bool MayMeetCrowd() const {
+        const GameEntity* player = LocalPlayerOf(Game());
+        return Engine::Display::HasWindow() && !(player && player->Is<Episodes::InExploration>());
+    }
+
     LoadingScreenRequest Look() override {
         return {Config().Unique<LoadingScreenConfigComponent>().WorldLoadingBg, Loading(), {}};
     }
 
     GroupOf<In::Game> m_tiles;
-    int32_t m_ticksHeld = 0;
+    int32_t m_ticksHeld = 0, m_ticksLoading = 0;
 };
 
 struct CinematicTilesLoadingRequest final : ALoadingRequest {
