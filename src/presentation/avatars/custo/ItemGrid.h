@@ -18,7 +18,7 @@ const DB::AvatarDBUtil::Record* StoredLook(Contexts& p_client);
 /// Sends the look until the services have it, because they can be away for a moment. After some seconds without them,
 /// p_isStored is false.
 Engine::Routine StoreLook(Contexts& p_client, Avatar p_look, bool& p_isStored);
-/// For a term with a place for the name of an item.
+/// The text of a term that has the variable ITEM_NAME.
 Localization::LocalizedTextProvider TextAbout(const LocalizedString& p_term, const Item& p_item);
 
 class BuyableGridItem final : public AGridItem {

@@ -230,7 +230,7 @@ private:
                 player->Has<Cinematics::CinematicRef>() || player->Is<Moderation::Banned>());
     }
 
-    /// A match has no crowd, and there the memory would be missing elsewhere.
+    /// A match has no crowd, and a phone has little memory for it already.
     bool MayMeetCrowd() const {
         const GameEntity* player = LocalPlayerOf(Game());
         return Engine::Display::HasWindow() && !(player && player->Is<Episodes::InExploration>());

@@ -98,11 +98,12 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
     void OnUpdate() override {
         if (!IsLinked()) return;
         const GameEntity* player = Player();
-        const bool isInHQ = player && player->Is<Episodes::InHQ>();
-        if (!UI::IsDisplayed(&Entity())) {
-            if (isInHQ) m_names.MakeWay();  // in a fight, the name must come back at once
+        m_isInHQ = player && player->Is<Episodes::InHQ>();
+        const bool isDisplayed = UI::IsDisplayed(&Entity());
+        if (!isDisplayed || !m_body->IsActive()) {  // a button may lie on the body
+            if (m_isInHQ) m_names.MakeWay();        // in a fight, the name must come back at once
             if (m_name) m_name->SetCanBeVisible(false);
-            return SetEnabled(false);  // most names of a crowd are hidden
+            return SetEnabled(isDisplayed);  // most names of a crowd are hidden
         }
         const auto* known = Entity().TryGet<DistanceToLocalPlayer>();
         const float distance = known ? known->Distance : INFINITY;
@@ -111,37 +112,45 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         const PinLabelRanges& ends = Get();
         // The label of somebody who walks along a limit must not blink.
         const auto isWithin = [&](bool p_isShown, float p_end) { return distance < p_end + (p_isShown ? 2 : 0); };
-        const auto fade = [&](const OptionalPart<CanvasGroup>& p_part, bool p_isWanted, float p_end) {
-            if (p_part) p_part->SetAlpha(p_isWanted && isWithin(p_part->IsVisible(), p_end));
-        };
-        fade(m_triangle, isPerson, isAimed ? ends.LongRange : ends.MediumRange);
-        // Without a name above it, the bar of a friend may lie on the name of another one.
-        const bool hasBar = m_hasRoom || !isPerson || Entity().Get<PinLabel>().IsEnemy;
-        fade(m_healthBar, !isInHQ && hasBar, isAimed ? ends.MediumRange : ends.CloseRange);
-        const float endOfNames = isAimed ? ends.CloseRange : ends.ExtremeCloseRange;
-        if (!m_name) return;
-        const bool isNew = isInHQ && m_name->IsShown() && m_names.IsNew();
-        UpdateName(distance, isNew || isWithin(m_name->IsShown(), endOfNames), isPerson);
+        if (m_triangle)
+            m_triangle->SetAlpha(isPerson &&
+                                 isWithin(m_triangle->IsVisible(), isAimed ? ends.LongRange : ends.MediumRange));
+        const bool hasBar = m_healthBar && !m_isInHQ &&
+                            isWithin(m_healthBar->IsVisible(), isAimed ? ends.MediumRange : ends.CloseRange);
+        // Without its name, the bar of a friend would lie on the name of another one.
+        const bool isFriend = isPerson && !Entity().Get<PinLabel>().IsEnemy;
+        const bool hasRoom =
+            !m_name || UpdateName(distance, isAimed ? ends.CloseRange : ends.ExtremeCloseRange, isPerson, hasBar);
+        Fade(m_healthBar, hasBar && (hasRoom || !isFriend));
     }
 
-    /// From afar only the player's level is shown, which takes no width.
-    void UpdateName(float p_distance, bool p_isNear, bool p_isPerson) {
+    /// From afar only the player's level is shown, which takes no width. Returns false while another name is there.
+    bool UpdateName(float p_distance, float p_range, bool p_isPerson, bool p_hasBar) {
+        const bool wasShown = m_name->IsShown(), stays = wasShown && m_isInHQ && m_names.IsNew();
+        const bool isNear = stays || p_distance < p_range + (wasShown ? 2 : 0);
         const float scale = Owner().WorldScale().X;
         const Rect pin = m_rect->WorldRect();
         // The name is at the top of the pin, and the health bar below it.
-        const bool hasBar = m_healthBar && m_healthBar->IsVisible();
-        const Vector2 size{(p_isNear ? m_name->Width() + 12 * scale : 0) + 40 * scale,
-                           hasBar ? pin.Height : 30 * scale};
+        const Vector2 size{(isNear ? m_name->Width() + 12 * scale : 0) + 40 * scale,
+                           p_hasBar ? pin.Height : 30 * scale};
         const Vector2 place{CenterOf(pin).X - size.X / 2, pin.YMax() - size.Y};
         const UI::ShownNames::Name own{this, p_distance, RectAt(place, size)};
-        // People walk: a name appears only where no other is close, so that it needn't make way at once.
-        const float margin = p_isNear && !m_name->IsShown() ? 60 * scale : 0;
-        const Rect needed{place.X - margin, place.Y, size.X + 2 * margin, size.Y};
-        m_hasRoom = (!p_isNear && !p_isPerson) || m_names.HaveRoomFor({this, p_distance, needed});
-        // Half a name at the edge of the screen would be another name.
-        const bool isWhole = place.X >= 0 && place.X + size.X <= Screen::Width();
-        m_name->SetCanBeVisible(p_isNear && isWhole && m_hasRoom && m_name->HasText() && m_names.Admit(own));
-        Fade(m_level, m_hasRoom);
+        const bool hasRoom = (!isNear && !p_isPerson) || m_names.HaveRoomFor(own);
+        m_name->SetCanBeVisible(isNear && hasRoom && m_name->HasText() && (wasShown || MayAppear(own, scale)) &&
+                                IsWhole(own.Place, wasShown ? 10 * scale : 0) && m_names.Admit(own, m_isInHQ));
+        Fade(m_level, hasRoom);
+        return hasRoom;
+    }
+    /// The people of a crowd walk: a name appears only where no other is close, so that it needn't make way at once.
+    bool MayAppear(UI::ShownNames::Name p_name, float p_scale) {
+        const float margin = m_isInHQ ? 60 * p_scale : 0;
+        p_name.Place.X -= margin;
+        p_name.Place.Width += 2 * margin;
+        return m_names->HasRoomFor(p_name);
+    }
+    /// Half a name at the edge of the screen would be another name. The level before it may be cut a little.
+    static bool IsWhole(const Rect& p_name, float p_tolerance) {
+        return p_name.X >= -p_tolerance && p_name.XMax() <= Screen::Width() + p_tolerance;
     }
 
     bool IsAimedBy(const GameEntity& p_player) const {
@@ -154,8 +163,9 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
     UI::NamesBeside m_names{*this};
     Part<RectTransform> m_rect{*this};
     OptionalPart<PinTextUserView> m_name{*this};
+    Part<Object> m_body{*this, "Body"};
     OptionalPart<CanvasGroup> m_triangle{*this, "Triangle"}, m_healthBar{*this, "HealthBar"}, m_level{*this, "Level"};
-    bool m_hasRoom = true;
+    bool m_isInHQ = false;
 };
 
 /// Hides the sign of a landmark while somebody's name is at the same place on the screen. While the player shoots, the

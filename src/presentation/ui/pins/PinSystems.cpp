@@ -170,7 +170,7 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
 
 private:
     /// Rays are slow, so a pin looks for obstacles only now and then, and stays as it is until then. In the hub, a name
-    /// looks so rarely that it never comes and goes within a second: a crowd would flicker.
+    /// looks so rarely that it never comes and goes within a second: otherwise, a crowd would flicker.
     bool IsItsTurn(const UIEntity& p_pin) const {
         const GameEntity* player = LocalPlayerOf(Game());
         const uint32_t period = !p_pin.Has<PinLabel>() ? 3 : player && player->Is<Episodes::InHQ>() ? 16 : 6;

@@ -68,37 +68,35 @@ public:
         return m_names.Get();
     }
 
-    /// In a crowd, names meet all the time. So that they don't blink, a name that had to make way has no room until it
-    /// could have come back for a second.
+    /// In a crowd, names meet all the time. So that they don't blink, a name that had to make way stays hidden until it
+    /// has had room for a second.
     bool HaveRoomFor(const ShownNames::Name& p_name) {
-        const bool stays = m_isShown && IsNew() && (*this)->HasPlace(p_name);
-        if (!stays && !(*this)->HasRoomFor(p_name)) MakeWay();
+        if (!(*this)->HasRoomFor(p_name)) MakeWay();
         return Engine::GameTime() >= m_returnsAt;
     }
-    /// True in the first second of a name, in which it makes way for none.
-    bool IsNew() const { return Engine::GameTime() < m_cameAt + CALM_SECONDS; }
     /// The name disappears for another reason, such as a post in front of it.
     void MakeWay() { m_returnsAt = Engine::GameTime() + CALM_SECONDS; }
-    /// Call it in each frame for a name that has room. It is true from the second one on, when the others have made
-    /// way: only then the name may be visible. Others make way for a name that is new.
-    bool Admit(ShownNames::Name p_name) {
-        constexpr double NEWEST_FIRST = 100;  // metres
-        const double now = Engine::GameTime();
-        m_isShown = (*this)->HasPlace(p_name);
-        if (!m_isShown) m_cameAt = now;
-        if (now < m_cameAt + CALM_SECONDS) p_name.Rank -= NEWEST_FIRST;
+    /// True in the first second of a name.
+    bool IsNew() const { return Engine::GameTime() < m_cameAt + CALM_SECONDS; }
+    /// Call it in each frame for a name that has room. It is false in the first frame, in which the others make way.
+    /// They also make way in the first second. With p_isCalm, the name then stays even if another new one comes into
+    /// its way.
+    bool Admit(ShownNames::Name p_name, bool p_isCalm = false) {
+        constexpr double NEWEST_FIRST = 100, BEFORE_ALL_NEW = -500;  // metres
+        const bool hasPlace = (*this)->HasPlace(p_name);
+        if (!hasPlace) m_cameAt = Engine::GameTime();
+        if (IsNew()) p_name.Rank = hasPlace && p_isCalm ? BEFORE_ALL_NEW : p_name.Rank - NEWEST_FIRST;
         (*this)->Add(p_name);
-        return m_isShown;
+        return hasPlace;
     }
     /// Calls HaveRoomFor and Admit. Call it in each frame: the name may be visible while it is true.
     bool MayShow(const ShownNames::Name& p_name) { return HaveRoomFor(p_name) && Admit(p_name); }
 
 private:
-    static constexpr double CALM_SECONDS = 1.1;
+    static constexpr double CALM_SECONDS = 1.1;  // a second, and some frames
 
     const Engine::Component& m_view;
     double m_cameAt = 0, m_returnsAt = 0;
-    bool m_isShown = false;
     Engine::Ref<ShownNames> m_names;
 };
 
