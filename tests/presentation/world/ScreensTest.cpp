@@ -313,7 +313,11 @@ TEST_F(Screens, TheRowAboutAPlayerAndTheNewsOfAKnockOutMakeWay) {
     EXPECT_FALSE(Shows("Team up")) << "the button to help a friend up is below that row";
     pin.Set<Destroyed>(true);
     openRow();
-    Game.OnServer(ME).Replace<Combat::Damages::CurrentHealth>({0});
+    Game.Await("the knock-out", [&] {
+        // A player who has just left the village is still healed.
+        Game.OnServer(ME).Replace<Combat::Damages::CurrentHealth>({0});
+        return Game.OnServer(ME).Has<Combat::Damages::KnockedOut>();
+    });
     Game.Await("the news", [] { return Shows("Knocked out!"); });
     RunTicks(30);
     EXPECT_FALSE(Shows("Team up")) << "the button to respawn is below that row";
