@@ -75,7 +75,7 @@ private:
     void UpdateVisibility() { m_userName->Owner().SetActive(IsShown()); }
 
     Part<Label> m_userName{*this, "UserName"};
-    bool m_canBeVisible = true;
+    bool m_canBeVisible = false;
 };
 
 static bool IsAiming(GameContext& p_game, const GameEntity& p_player) {
@@ -107,7 +107,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         }
         const auto* known = Entity().TryGet<DistanceToLocalPlayer>();
         const float distance = known ? known->Distance : INFINITY;
-        const bool isAimed = player && IsAimedBy(*player);
+        const bool isAimed = m_isAimed = player && IsAimedBy(*player);
         const bool isPerson = Entity().Has<PinLabel>() && !Entity().Get<PinLabel>().IsMinion;
         const PinLabelRanges& ends = Get();
         // The label of somebody who walks along a limit must not blink.
@@ -117,11 +117,10 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
                                  isWithin(m_triangle->IsVisible(), isAimed ? ends.LongRange : ends.MediumRange));
         const bool hasBar = m_healthBar && !m_isInHQ &&
                             isWithin(m_healthBar->IsVisible(), isAimed ? ends.MediumRange : ends.CloseRange);
-        // Without its name, the bar of a friend would lie on the name of another one.
-        const bool isFriend = isPerson && !Entity().Get<PinLabel>().IsEnemy;
         const bool hasRoom =
             !m_name || UpdateName(distance, isAimed ? ends.CloseRange : ends.ExtremeCloseRange, isPerson, hasBar);
-        Fade(m_healthBar, hasBar && (hasRoom || !isFriend));
+        // Without its name, the bar of a friend would lie on the name of another one.
+        Fade(m_healthBar, hasBar && (hasRoom || !IsOfFriend()));
     }
 
     /// From afar only the player's level is shown, which takes no width. Returns false while another name is there.
@@ -131,8 +130,9 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         const float scale = Owner().WorldScale().X;
         const Rect pin = m_rect->WorldRect();
         // The name is at the top of the pin, and the health bar below it.
-        const Vector2 size{(isNear ? m_name->Width() + 12 * scale : 0) + 40 * scale,
-                           p_hasBar ? pin.Height : 30 * scale};
+        constexpr float LEVEL = 40, BAR = 104;
+        const float width = isNear ? m_name->Width() + (12 + LEVEL) * scale : LEVEL * scale;
+        const Vector2 size{std::max(width, p_hasBar ? BAR * scale : 0), p_hasBar ? pin.Height : 30 * scale};
         const Vector2 place{CenterOf(pin).X - size.X / 2, pin.YMax() - size.Y};
         const UI::ShownNames::Name own{this, p_distance, RectAt(place, size)};
         const bool hasRoom = (!isNear && !p_isPerson) || m_names.HaveRoomFor(own);
@@ -157,7 +157,12 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         if (!IsAiming(Role().game, p_player)) return false;
         const Vector3 place = Owner().WorldPosition();
         return Vector2{place.X - Screen::Width() / 2.f, place.Y - Screen::Height() / 2.f}.Length() <
-               Get().ScreenCenterRadius * Screen::Height() / 720;
+               Get().ScreenCenterRadius * Screen::Height() / 720 * (m_isAimed ? 1.2f : 1);  // recoil moves the place
+    }
+    /// Robots belong to nobody.
+    bool IsOfFriend() const {
+        const GameEntity* owner = Role().game.Find<Indices::Id>(Entity().GetOrDefault<UI::GameEntityRef>().EntityId);
+        return owner && owner->Is<Players::Player>() && !Entity().GetOrDefault<PinLabel>().IsEnemy;
     }
 
     UI::NamesBeside m_names{*this};
@@ -165,7 +170,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
     OptionalPart<PinTextUserView> m_name{*this};
     Part<Object> m_body{*this, "Body"};
     OptionalPart<CanvasGroup> m_triangle{*this, "Triangle"}, m_healthBar{*this, "HealthBar"}, m_level{*this, "Level"};
-    bool m_isInHQ = false;
+    bool m_isInHQ = false, m_isAimed = false;
 };
 
 /// Hides the sign of a landmark while somebody's name is at the same place on the screen. While the player shoots, the

@@ -70,7 +70,10 @@ public:
 
     /// In a crowd, names meet all the time. So that they don't blink, a name that had to make way stays hidden until it
     /// has had room for a second.
-    bool HaveRoomFor(const ShownNames::Name& p_name) {
+    bool HaveRoomFor(ShownNames::Name p_name) {
+        // The others' places are those of the last frame, and a quick turn moves all names far in one frame.
+        const Rect before = std::exchange(m_place, p_name.Place);
+        if (std::exchange(m_askedIn, Engine::FrameCount()) + 1 == Engine::FrameCount()) p_name.Place = before;
         if (!(*this)->HasRoomFor(p_name)) MakeWay();
         return Engine::GameTime() >= m_returnsAt;
     }
@@ -97,6 +100,8 @@ private:
 
     const Engine::Component& m_view;
     double m_cameAt = 0, m_returnsAt = 0;
+    Rect m_place;
+    uint64_t m_askedIn = 0;
     Engine::Ref<ShownNames> m_names;
 };
 
