@@ -32,15 +32,20 @@ struct Neighbour {
 };
 
 /// Draws places until one is in nobody's way. Otherwise returns the best of them. With p_isToMeet, players should also
-/// see each other. A friend counts more than all strangers of a full village, but nobody stands inside anybody. p_draw
-/// gets the number of tries that found no room at all, so that it can look further away.
+/// see each other. A friend counts more than all strangers of a full village, but nobody stands inside anybody. As long
+/// as a place doesn't suit a friend, or is inside somebody, more tries are worth it. p_draw gets the number of tries
+/// that found no room at all, so that it can look further away.
 Transforms::Teleport FindRoom(std::span<const Neighbour> p_others, bool p_isToMeet, auto&& p_draw) {
-    constexpr int TRIES = 40, MOST_TRIES = 400, INSIDE = 1'000'000, FRIEND = 10'000, BEFORE_EYES = 2;
+    constexpr int TRIES = 40, TRIES_FOR_ROOM = 80, TRIES_FOR_FRIENDS = 400;
+    constexpr int INSIDE = 1'000'000, FRIEND = 10'000, BEFORE_EYES = 2;
+    // Each try looks at everybody there. So in a full village, strangers are worth few tries.
+    const bool hasFriend = std::ranges::any_of(p_others, &Neighbour::IsFriend);
     Transforms::Teleport best;
     int least = std::numeric_limits<int>::max(), failures = 0;
-    // Each try looks at everybody there. So there are more of them only while the best place is inside somebody, or
-    // doesn't suit a friend.
-    for (int i = 0; least > 0 && i < (least >= FRIEND ? MOST_TRIES : TRIES); ++i) {
+    const auto most = [&] {
+        return hasFriend && least >= FRIEND ? TRIES_FOR_FRIENDS : least >= INSIDE ? TRIES_FOR_ROOM : TRIES;
+    };
+    for (int i = 0; least > 0 && i < most(); ++i) {
         const Transforms::Teleport arrival = p_draw(failures);
         int trouble = 0;
         for (const auto& [other, isFriend] : p_others) {
