@@ -41,9 +41,10 @@ constexpr const char* USAGE =
     "                240 are measured one after the other, which takes six minutes\n"
     "  --times N     how often each key is pressed (30)\n"
     "  --steps FILE  writes down where the camera was in each picture of a turn and of a walk\n"
-    "latency --crowd N | --match  [--draws] [--quality N] [--seconds N] [--film FOLDER]\n"
+    "latency --crowd N [--after-match] | --match  [--draws] [--quality N] [--seconds N] [--film FOLDER]\n"
     "  What the main thread of a client does for each tick, and how much memory the client takes.\n"
     "  --crowd N     in the hub, with so many others who walk about and are dressed differently\n"
+    "  --after-match the player first plays a short match with bots, and then comes home to the others\n"
     "  --match       in the middle of a match, with bots and minions\n"
     "  --draws       the processor draws the pictures, and the game finds its quality by itself\n"
     "  --quality N   keeps one preset, from 1 (\"Low\") to 3 (\"High\")\n"
@@ -53,7 +54,7 @@ constexpr std::string_view AS_PLAYER = "--as-player";
 
 struct Options {
     int Pictures = 0, Times = 30, Crowd = 0, Quality = 0, Seconds = 20;
-    bool IsMatch = false, Draws = false;
+    bool IsMatch = false, ComesFromMatch = false, Draws = false;
     std::string Steps, Film;
 
     bool LooksAtCrowd() const { return Crowd > 0 || IsMatch; }
@@ -157,9 +158,9 @@ void StartMeasurement(const GameRoles& p_roles) {
         Rendering::GraphicSettingsUtil::SaveQuality(Rendering::EGraphicQuality(quality - 1));
         Rendering::GraphicSettingsUtil::SaveAdaptativeGraphics(false);
     }
-    g_measurement = g_options.LooksAtCrowd()
-                        ? MeasureCrowd(client, g_options.IsMatch, g_options.Seconds, g_options.Film)
-                        : MeasureHandToEye(client, g_options.Times, g_options.Steps);
+    g_measurement = g_options.LooksAtCrowd() ? MeasureCrowd(client, g_options.IsMatch, g_options.ComesFromMatch,
+                                                            g_options.Seconds, g_options.Film)
+                                             : MeasureHandToEye(client, g_options.Times, g_options.Steps);
     Engine::LetRun(g_measurement->PlayOnce());
 }
 
@@ -186,6 +187,8 @@ std::optional<Options> Parse(std::span<char* const> p_words) {
                                             : nullptr;
         if (name == "--match") {
             options.IsMatch = true;
+        } else if (name == "--after-match") {
+            options.ComesFromMatch = true;
         } else if (name == "--draws") {
             options.Draws = true;
         } else if (++i == p_words.size()) {
@@ -199,7 +202,7 @@ std::optional<Options> Parse(std::span<char* const> p_words) {
         }
     }
     const bool areFitting = options.LooksAtCrowd() ? options.Crowd == 0 || !options.IsMatch : !options.Draws;
-    return areFitting ? std::optional(options) : std::nullopt;
+    return areFitting && (options.Crowd > 0 || !options.ComesFromMatch) ? std::optional(options) : std::nullopt;
 }
 
 /// The client, in a process of its own.
@@ -272,6 +275,7 @@ int RunWithCrowd(const Options& p_options, const std::vector<std::string>& p_wor
     return InFolder("latency", [&](const std::filesystem::path& p_folder) {
         ThinClient::LoadConfigs();
         if (p_options.IsMatch) setenv(GameProcess::HOLDS_MIDDLE, "1", 1);
+        if (p_options.ComesFromMatch) setenv(GameProcess::MATCH_SECONDS, "20", 1);
         World world(p_folder, 1 + p_options.Crowd, nullptr, p_options.IsMatch, 0, false);
         std::array<Networking::Udp::SharedThread, 2> threads;
         std::list<ThinClient> others;

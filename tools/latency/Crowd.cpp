@@ -12,10 +12,12 @@
 #include "data/cinematics/Graphics.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
+#include "data/world/Spawning.h"
 #include "engine/Clock.h"
 #include "engine/Object.h"
 #include "engine/input/Screen.h"
 #include "engine/render/DrawList.h"
+#include "net/inputs/InputService.h"
 #include "presentation/avatars/AvatarRenderer.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
@@ -38,8 +40,12 @@ double Megabytes(const std::string& p_kind) {
 
 class LookAtCrowd final : public AMeasurement {
 public:
-    LookAtCrowd(Contexts& p_client, bool p_isMatch, int p_seconds, const std::string& p_film)
-        : AMeasurement(p_client), m_isMatch(p_isMatch), m_seconds(p_seconds), m_film(p_client, p_film) {
+    LookAtCrowd(Contexts& p_client, bool p_isMatch, bool p_comesFromMatch, int p_seconds, const std::string& p_film)
+        : AMeasurement(p_client),
+          m_isMatch(p_isMatch),
+          m_comesFromMatch(p_comesFromMatch),
+          m_seconds(p_seconds),
+          m_film(p_client, p_film) {
         m_dressing = Avatars::AvatarRenderer::OnAvatarApplied.Subscribe([this](Avatars::AvatarRenderer*) {
             ++m_dressed;
             m_lastDressedAt = SecondsSinceStart();
@@ -64,7 +70,13 @@ public:
 private:
     Engine::Routine Play() override {
         std::printf("Process %d waits for the %s\n", getpid(), m_isMatch ? "match" : "hub");
-        co_await Arrive([this] { return IsIn(); }, "The player has not arrived");
+        co_await Arrive([this] { return IsIn(m_isMatch); }, "The player has not arrived");
+        if (m_comesFromMatch) {
+            while (IsLoading()) co_await Engine::NextFrame();
+            CreateInput<Episodes::Spawning::Inputs::ToggleWantToPlay>(m_client);
+            for (const bool isMatch : {true, false})
+                while (!IsIn(isMatch)) co_await Engine::NextFrame();
+        }
         const double arrival = SecondsSinceStart();
         // The loading screen comes some ticks after the player.
         constexpr double UNTIL_LOADING = 0.5;
@@ -125,9 +137,9 @@ private:
         }
     }
 
-    bool IsIn() const {
+    bool IsIn(bool p_isMatch) const {
         const GameEntity* player = LocalPlayerOf(m_client.game);
-        return player && player->Is<Episodes::InExploration>() == m_isMatch && Cameras::PlayerCamera::Instance;
+        return player && player->Is<Episodes::InExploration>() == p_isMatch && Cameras::PlayerCamera::Instance;
     }
     bool IsLoading() const { return !m_client.uI.GetGroup(AllOf<UI::LoadingScreenRequest>()).empty(); }
 
@@ -194,7 +206,7 @@ private:
         Hand::Move(static_cast<int>(turn * COUNTS_A_DEGREE));
     }
 
-    const bool m_isMatch;
+    const bool m_isMatch, m_comesFromMatch;
     const int m_seconds;
     Film m_film;
     bool m_isFilming = false;
@@ -212,9 +224,9 @@ private:
 
 }
 
-std::unique_ptr<AMeasurement> MeasureCrowd(Contexts& p_client, bool p_isMatch, int p_seconds,
+std::unique_ptr<AMeasurement> MeasureCrowd(Contexts& p_client, bool p_isMatch, bool p_comesFromMatch, int p_seconds,
                                            const std::string& p_film) {
-    return std::make_unique<LookAtCrowd>(p_client, p_isMatch, p_seconds, p_film);
+    return std::make_unique<LookAtCrowd>(p_client, p_isMatch, p_comesFromMatch, p_seconds, p_film);
 }
 
 }

@@ -38,7 +38,7 @@ void LeaveOut(double p_milliseconds);
 /// p_steps: a file for the places of the camera, or nothing.
 std::unique_ptr<AMeasurement> MeasureHandToEye(Contexts& p_client, int p_times, std::string p_steps);
 /// The main thread of a client who looks at many others. p_film: a folder for pictures, or nothing.
-std::unique_ptr<AMeasurement> MeasureCrowd(Contexts& p_client, bool p_isMatch, int p_seconds,
+std::unique_ptr<AMeasurement> MeasureCrowd(Contexts& p_client, bool p_isMatch, bool p_comesFromMatch, int p_seconds,
                                            const std::string& p_film);
 
 }
