@@ -361,9 +361,9 @@ void ForgetExpiredTokens(Call& p_call) {
     constexpr int64_t GRACE = 15 * MINUTE;
     // A clock that is far ahead for a while must not sign out all devices for good. An account has few of these tokens.
     constexpr int64_t GRACE_OF_DEVICES = 400 * DAY;
-    std::vector<std::string> users =
-        p_call.Db.Texts("DELETE FROM tokens WHERE expires <= ? AND (kind <> ? OR expires <= ?) RETURNING user",
-                        {p_call.Now - GRACE, QUICK.Name, p_call.Now - GRACE_OF_DEVICES});
+    std::vector<std::string> users = p_call.Db.Texts(
+        "DELETE FROM tokens WHERE (kind IN (?, ?) AND expires <= ?) OR (kind = ? AND expires <= ?) RETURNING user",
+        {BEARER.Name, SIGNATURE.Name, p_call.Now - GRACE, QUICK.Name, p_call.Now - GRACE_OF_DEVICES});
     std::erase_if(users, [&](const std::string& p_user) { return IsListed(p_call, p_user); });
     PublishWhitelists(p_call, users);
     p_call.Db.Run("DELETE FROM familiar_places WHERE seen <= ?", {p_call.Now - FAMILIAR_FOR});

@@ -112,6 +112,12 @@ constexpr const char* VERSIONS[] = {R"(
     END;
     DROP INDEX users_by_name;
     CREATE INDEX users_by_name ON users (lower_name);
+)",
+                                    // Sign-ins of devices are kept for a year after they have run out. The services
+                                    // look for old tokens four times a second, and must not pass all of these.
+                                    R"(
+    DROP INDEX tokens_by_age;
+    CREATE INDEX tokens_by_age ON tokens (kind, expires);
 )"};
 
 void LowerCase(sqlite3_context* p_call, int, sqlite3_value** p_arguments) {
