@@ -15,15 +15,15 @@ std::vector<std::string> ListRemoved(Store& p_store) {
         lines.push_back("The content no longer has " + p_thing + " (users who have it: " + std::to_string(p_users) +
                         ")");
     };
-    // An old world has millions of cards. Their owners are counted only when a card is gone. Bots have no login, and get
-    // new decks and looks by themselves.
-    for (const std::string& card : call.Db.Texts("SELECT DISTINCT template FROM cards")) {
-        if (FindById(call.Catalogue.Cards, card)) continue;
-        const Row owners = *call.Db.First("SELECT COUNT(DISTINCT user) FROM cards JOIN users ON users.id = user "
-                                          "WHERE template = ? AND login IS NOT NULL",
-                                          {card});
-        if (owners.Number() > 0) tell("the card " + card, owners.Number());
-    }
+    // An old world has millions of cards, so only the unknown ones are counted. Bots have no login. They get new decks
+    // and looks by themselves.
+    std::string known = R"([""])";
+    for (const CardTemplate& card : call.Catalogue.Cards) known.insert(1, '"' + card.Id + "\",");
+    for (const Row& row :
+         call.Db.All("SELECT template, COUNT(DISTINCT user) FROM cards JOIN users ON users.id = user "
+                     "WHERE template NOT IN (SELECT value FROM json_each(?)) AND login IS NOT NULL GROUP BY template",
+                     {known}))
+        tell("the card " + row.Text(0), row.Number(1));
 
     std::map<std::string, std::set<std::string>> clothes;
     const auto note = [&](const std::string& p_item, const std::string& p_user) {
