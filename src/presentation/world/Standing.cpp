@@ -62,7 +62,10 @@ std::optional<PassLevel> Pass(Contexts& p_client) {
 void PassDisplay::Show(const PassLevel& p_pass) const {
     if (m_level) m_level->SetText(std::to_string(p_pass.Level));
     if (m_nextLevel) m_nextLevel->SetText(std::to_string(p_pass.NextLevel()));
-    if (m_bar) m_bar->SetProgress(p_pass.Share(), p_pass.Points, p_pass.NextXp.value_or(p_pass.Points));
+    if (!m_bar) return;
+    // The bar begins at each level, and so does its caption. A finished pass has only its sum.
+    const int32_t before = p_pass.NextXp ? p_pass.LevelXp : 0;
+    m_bar->SetProgress(p_pass.Share(), p_pass.Points - before, p_pass.NextXp.value_or(p_pass.Points) - before);
 }
 
 void ShowFaction(Contexts& p_client, Engine::Object& p_screen, Assets::AssetSlot& p_logo) {
