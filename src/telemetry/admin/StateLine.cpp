@@ -45,6 +45,8 @@ private:
 
     std::string OfServer(bool p_isMissing) const {
         if (p_isMissing) return "NOT SIGNED IN to the services: see its log";
+        if (Network().GetGroup(AllOf<Networking::NetworkHolder>()).empty())
+            return "NOT OPEN to players yet: see its log";
         const auto players = Game().GetGroup(AllOf<Players::Player>().NoneOf<AI::PlayerBot>()).size();
         const bool isPlaying = EpisodeUtil::PhaseOf(Game()) != Episodes::EPhase::None;
         const std::string state = Format("players: %zu, %s", players, isPlaying ? "a match" : "no match");

@@ -7,6 +7,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/ai/AIState.h"
 #include "data/body/Players.h"
+#include "data/net/Connections.h"
 #include "data/world/Matchmaking.h"
 #include "data/world/RunningMatch.h"
 #include "data/world/Teams.h"
@@ -43,6 +44,8 @@ struct SessionListener final : DB::AWatcher<Api::SessionEvent, Api::SessionList>
 private:
     bool IsReady() override {
         if (!DB::CanCall(DBIO(), Api::Sessions::Watch)) return false;
+        // While another program has this server's port, players would be sent into a match that they can't reach.
+        if (Network().GetGroup(AllOf<Networking::NetworkHolder>()).empty()) return false;
         // A server without a name would hear of all sessions, and take the session of another server for its own.
         const bool hasName = !IsEmpty(CLIOptions::ServerName());
         if (!hasName && !std::exchange(m_hasComplained, true))

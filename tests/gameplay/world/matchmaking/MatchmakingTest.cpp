@@ -437,6 +437,19 @@ TEST_F(OnlineLine, AServerThatHasJustStartedTakesNobodyOutOfTheLine) {
     EXPECT_EQ(Online.Services.CallsTo("world.v1.WaitingLine/RemovePlayers"), 0);
 }
 
+TEST_F(OnlineLine, AServerGetsNoMatchWhileAnotherProgramHasItsPort) {
+    const std::string watch = "world.v1.Sessions/Watch";
+    WAIT(Online, Online.Services.CallsTo(watch) == 1);
+    Contexts& second = Online.AddServer("second");
+    auto& port = second.State<Networking::NetworkSetup>().Port;
+    const auto own = std::exchange(port, std::nullopt);
+    WAIT(Online, second.dBIO.HasUnique<DB::AuthToken>());
+    Online.RunTicks(60);
+    EXPECT_EQ(Online.Services.CallsTo(watch), 1);
+    port = own;
+    WAIT(Online, Online.Services.CallsTo(watch) == 2);
+}
+
 TEST_F(OnlineLine, APlayerWhoClosesTheWindowIsPutIntoNoMatchAndFindsTheOldPlaceAgain) {
     GameEntity& ann = Arrive("Ann");
     Toggle(ann);
