@@ -48,13 +48,15 @@ std::string CertificateWatch::ProblemAt(std::time_t p_now) const {
     return "The certificate " + m_certificate + state + " Put a new one in its place: no restart is needed";
 }
 
-void CertificateWatch::Look(std::time_t p_now) {
+std::string CertificateWatch::Look(std::time_t p_now) {
     const std::string problem = ProblemAt(p_now);
     const bool isNew = problem != m_lastProblem || p_now - m_lastLine >= ONE_DAY;
     m_lastProblem = problem;
-    if (problem.empty() || !isNew) return;
-    m_lastLine = p_now;
-    Engine::WriteLog(Engine::ELogLevel::Warning, problem);
+    if (!problem.empty() && isNew) {
+        m_lastLine = p_now;
+        Engine::WriteLog(Engine::ELogLevel::Warning, problem);
+    }
+    return problem;
 }
 
 }

@@ -15,11 +15,10 @@ public:
     CertificateWatch(std::string p_certificate, std::string p_key)
         : m_certificate(std::move(p_certificate)), m_key(std::move(p_key)) {}
 
-    /// Call it now and then.
-    void Look(std::time_t p_now);
+    /// Call it now and then. Returns the problem; empty when all is well.
+    std::string Look(std::time_t p_now);
 
 private:
-    /// An empty text when all is well.
     std::string ProblemAt(std::time_t p_now) const;
 
     const std::string m_certificate, m_key;

@@ -1,5 +1,8 @@
+#include <fcntl.h>
 #include <malloc.h>
+#include <sys/file.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include <charconv>
 #include <csignal>
@@ -118,6 +121,18 @@ Settings SettingsOf(const CommandLine& p_line) {
     return settings;
 }
 
+/// Two services with the same data would end each other's matches, and a newer version would change the tables of an
+/// older one. The system releases the lock when the process ends.
+void ClaimData(const path& p_folder) {
+    std::error_code error;
+    create_directories(p_folder.parent_path(), error);
+    mkdir(p_folder.c_str(), S_IRWXU);
+    const int folder = open(p_folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder >= 0 && flock(folder, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
+        throw std::runtime_error("A world already runs with the data in " + p_folder.string() +
+                                 ". Play there as its players do, or end it first");
+}
+
 /// Starts the voice service on the UDP port with the same number as the first address. If that fails, the game works
 /// without voices.
 std::unique_ptr<VoiceHost> StartVoice(const CommandLine& p_line, int p_port) {
@@ -170,6 +185,7 @@ void ServeUntilSignal(const CommandLine& p_line) {
     // A program that reads the log through a pipe may end first, and that must not end this process.
     std::signal(SIGPIPE, SIG_IGN);
 
+    ClaimData(p_line.Data);
     Store store(SettingsOf(p_line));
     ServerAccount(store);
     for (const std::string& line : ListRemoved(store)) Engine::WriteLog(Engine::ELogLevel::Warning, line);
@@ -183,9 +199,10 @@ void ServeUntilSignal(const CommandLine& p_line) {
     const timespec pause{30, 0};
     do {
         GiveLifeSign(store);
-        Engine::TellServiceManager("STATUS=" + StateOf(p_line, host.Port()));
+        std::string state = StateOf(p_line, host.Port());
+        if (!p_line.Host.Certificate.empty()) state += ". " + certificate.Look(std::time(nullptr));
+        Engine::TellServiceManager("STATUS=" + state);
         malloc_trim(0);  // after a flood, the C library would keep all the memory for a next one
-        if (!p_line.Host.Certificate.empty()) certificate.Look(std::time(nullptr));
     } while (sigtimedwait(&signals, nullptr, &pause) < 0);
     Engine::WriteLog(Engine::ELogLevel::Information, "Stopping");
 }
@@ -266,6 +283,7 @@ bool Run(const CommandLine& p_line) {
         Store store = OpenBesideServices(p_line);
         std::puts(PlayerAccount(store, words[1]).Email.c_str());
     } else if (words.size() == 1 && words[0] == "end-matches") {
+        ClaimData(p_line.Data);
         Store store(SettingsOf(p_line));
         ForgetMatches(store);
     } else {

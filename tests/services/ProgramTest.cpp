@@ -158,7 +158,9 @@ TEST_F(Program, MakesPlayersAndModeratorsWhileItServesAndSharesItsPortWithNobody
     EXPECT_EQ(Start({"--lisen=x"}).End(), 2);
     for (const char* wrong : {"--listen=127.0.0.1", "--listen=127.0.0.1:99999", "--listen=127.0.0.1:http"})
         EXPECT_TRUE(Start({wrong}).Says("is no HOST:PORT")) << wrong;
-    EXPECT_TRUE(Start({"--listen=" + address}).Says("Cannot listen"));
+    EXPECT_TRUE(Start({"--listen=" + address, "--data=" + (m_folder / "other").string()}).Says("Cannot listen"));
+    for (const char* start : {"--listen=127.0.0.1:0", "end-matches"})
+        EXPECT_TRUE(Start({start}).Says("A world already runs")) << start;
 }
 
 TEST_F(Program, ListsReportsAndListsAndLiftsBansAndMutesWhileItServes) {
@@ -263,6 +265,7 @@ TEST_F(Program, SpeaksTlsAndLeavesLoopbackOnlyWithIt) {
     Process services = Start({"--listen=127.0.0.1:0", "--certificate=" + certificate, "--key=" + key});
     EXPECT_EQ(Caller(services.Address(), TextOf(certificate)).Try("world.v1.Worlds/Get", WORLD), Ok);
     EXPECT_EQ(Caller(services.Address()).Try("world.v1.Worlds/Get", WORLD), Unavailable);
+    services.End(SIGTERM);
     EXPECT_TRUE(Start({"--listen=127.0.0.1:0", "--certificate=" + certificate}).Says("bad certificate or key"));
     EXPECT_TRUE(Start({"--listen=127.0.0.1:0", "--certificate=" + certificate, "--key=" + certificate})
                     .Says("bad certificate or key"));
