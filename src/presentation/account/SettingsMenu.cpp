@@ -43,7 +43,13 @@ class SettingsMenuView final : public ScreenView<> {
     void OnStart() override {
         SendOnClickOf<Users::UI::Inputs::BackToPreviousMenu>("Back");
         SendOnClickOf<Controls::UI::Inputs::OpenControlsSettingsMenu>("Controls");
-        OnClickOf("Logout", [this] { Logout(); });
+        // Nobody can set a new password. A player who has forgotten it would lose the account.
+        OnClickOf("Logout", [this] { m_logoutPopup->Show(); });
+        OnClickOf("LogoutPopup/No", [this] { m_logoutPopup->Hide(); });
+        OnClickOf("LogoutPopup/Yes", [this] {
+            m_logoutPopup->Hide();
+            Logout();
+        });
         OnClickOf("LogoutDone/Close", [this] { m_logoutDone->Hide(); });
         OnClickOf("DeleteAccount", [this] { AskToDelete(); });
         OnClickOf("DeletePopup/No", [this] { m_deletePopup->Hide(); });
@@ -98,6 +104,7 @@ class SettingsMenuView final : public ScreenView<> {
     }
 
     Part<Engine::Label> m_build{*this, "Build"};
+    Part<Engine::CanvasGroup> m_logoutPopup{*this, "LogoutPopup"};
     Part<Engine::CanvasGroup> m_logoutDone{*this, "LogoutDone"};
     Part<Engine::Label> m_logoutNews{*this, "LogoutDone/News"};
     Part<Engine::CanvasGroup> m_deletePopup{*this, "DeletePopup"};

@@ -55,6 +55,15 @@ TEST_F(AccountSettings, APlayerWhoClosesTheMenuIsLoggedOutOfTheDeletedAccountToo
     WAIT(Online, account.HasLeft());
 }
 
+TEST_F(AccountSettings, APlayerIsLoggedOutOnlyAfterAYes) {
+    const auto& account = Online.AddPlayer("Ann").State<DB::Auth::AuthService>();
+    TapAll({"Settings", "Log out", "No"});
+    EXPECT_FALSE(account.HasLeft());
+    TapAll({"Log out", "Yes"});
+    EXPECT_TRUE(account.HasLeft());
+    EXPECT_TRUE(Shows("You will be logged out the next time you start the game."));
+}
+
 using SettingsPanels = TestDesk;
 
 TEST_F(SettingsPanels, LinksOpenTheirPagesAndAnInvitationIsShared) {
