@@ -16,6 +16,7 @@
 #include "data/world/Factions.h"
 #include "data/world/LastTeam.h"
 #include "data/world/Moderation.h"
+#include "data/world/TimedSessions.h"
 #include "data/world/Users.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "gameplay/world/teams/TeamsUtil.h"
@@ -268,11 +269,12 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
     }
 
 private:
-    static bool CanAnswer(const GameEntity& p_guest, bool p_isReunion) {
-        // A film covers the question, and the one at the campfire lasts until the world opens. But that of the results
-        // ends when the guest comes back from the match.
+    bool CanAnswer(const GameEntity& p_guest, bool p_isReunion) const {
+        // A film covers the question, except for that of a closed world. The film of the results ends when the guest
+        // comes back from the match.
+        const GameEntity* film = Game().Find<Indices::Id>(p_guest.GetOrDefault<Cinematics::CinematicRef>().Id);
         return !p_guest.Has<Players::PlayerDisconnected>() && !p_guest.Is<AI::PlayerBot>() &&
-               (p_isReunion || !p_guest.Has<Cinematics::CinematicRef>());
+               (p_isReunion || !film || film->Is<TimedSessions::ClosedHoursCinematic>());
     }
     /// A team can't invite more players than it has room for.
     bool HasPlaceFor(const GameEntity& p_team) const {

@@ -7,6 +7,7 @@
 #include "core/views/Listed.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
+#include "data/ui/Menus.h"
 #include "data/ui/Notifications.h"
 #include "data/world/Users.h"
 #include "engine/ui/Label.h"
@@ -122,7 +123,8 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
         const Engine::Object& group = Place().Owner();
         if (!std::ranges::equal(group.Children(), m_sorted)) Sort(group);
         const GameEntity* player = LocalPlayerOf(Role().game);
-        const bool isInCinematic = player && player->Has<Cinematics::CinematicRef>();
+        const bool isInCinematic =
+            player && player->Has<Cinematics::CinematicRef>() && !Role().uI.Is<HQ::UI::HQOverlay>();
         // Only the question whose time ends first has the keys: one key can't answer two.
         const NotificationButtonsView* urgent = nullptr;
         for (const auto& view : m_questions)

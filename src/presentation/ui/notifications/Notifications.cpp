@@ -164,7 +164,9 @@ private:
 
     bool IsPaused(const GameEntity* p_player) const {
         if (!Game().HasUnique<Times::Tick>() || !m_loading.empty()) return true;
-        if (p_player && (!p_player->Has<Factions::FactionRef>() || p_player->Has<Cinematics::CinematicRef>()))
+        // While the world is closed, players can use the menus of the village during the film.
+        if (p_player && (!p_player->Has<Factions::FactionRef>() ||
+                         (p_player->Has<Cinematics::CinematicRef>() && !UI().Is<HQ::UI::HQOverlay>())))
             return true;
         return UI().UniqueOrDefault<InfoWindow::InfoWindowOverlay>().InfoWindowRef != 0;
     }

@@ -222,10 +222,14 @@ TEST_F(Teaming, NobodyCanUseUpTheInvitationsOfOthers) {
 }
 
 TEST_F(Teaming, AHostHearsThatAGuestWhoWatchesAFilmCannotAnswer) {
-    Players.OnServer(1).Add<Cinematics::CinematicRef>({IdOf(Game().CreateEntity())});
+    GameEntity& film = Game().CreateEntity();
+    Players.OnServer(1).Add<Cinematics::CinematicRef>({IdOf(film)});
     Invite(0, 1);
     EXPECT_EQ(Count<PlayerInvitation>(), 0u);
     EXPECT_TRUE(WasTold(0, "user1 can't be invited right now. Try again in a minute."));
+    film.Set<TimedSessions::ClosedHoursCinematic>(true);
+    Invite(0, 1);
+    EXPECT_EQ(Count<PlayerInvitation>(), 1u) << "guests in a closed world wait for its opening";
 }
 
 TEST_F(Teaming, AGuestFollowsFriendsIntoTheirMatchAndNobodyLeavesItsTeamInOne) {

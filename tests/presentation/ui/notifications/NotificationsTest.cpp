@@ -2,12 +2,14 @@
 #include "core/components/NetworkComponents.h"
 #include "core/localization/LocalizedText.h"
 #include "core/localization/TermTable.h"
+#include "data/cinematics/Cinematics.h"
 #include "data/ui/Communication.h"
 #include "data/ui/Elements.h"
 #include "data/ui/Guidance.h"
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Factions.h"
+#include "data/world/TimedSessions.h"
 #include "engine/ui/Canvas.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "gameplay/social/Mutes.h"
@@ -144,6 +146,16 @@ TEST_F(Notices, OfTwoQuestionsOneHasTheKeysUntilItIsAnswered) {
         Hold({Engine::EKey::Y});
     }
     EXPECT_EQ(Shows("Ann?") + Shows("Bo?"), 0);
+}
+
+TEST_F(Notices, AFilmCoversThemUnlessItIsThatOfAClosedWorld) {
+    GameEntity& film = Match.Server().game.CreateEntity();
+    OnServer().Add<Cinematics::CinematicRef>({IdOf(film)});
+    Match.RunTicks(10);
+    CreateNotification(Client.uI, "News");
+    EXPECT_FALSE(Appears("News"));
+    film.Set<TimedSessions::ClosedHoursCinematic>(true);
+    EXPECT_TRUE(Appears("News"));
 }
 
 TEST_F(Notices, OverAMenuIsRoomForOneOfThem) {
