@@ -68,16 +68,18 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
         } else if (!HasJustJoined(*line, now)) {
             team->Remove<InWaitingLine>();
             cancels.Add(teamId, player, now);
-            if (!CLIOptions::MatchmakingDisabled()) m_routines.Start(TakeOut(UsersOf(*team)));
+            if (!CLIOptions::MatchmakingDisabled()) m_routines.Start(TakeOut(UsersHere(*team)));
             Teams::NotifyTeam(Role(), teamId, {"Team.PlayCancelled"},
                               p_command.Target().GetOrDefault<Players::PlayerName>().Value, &p_command.Target());
         }
     }
 
 private:
-    static std::vector<std::string> UsersOf(const GameEntity& p_team) {
+    /// Without the friends on other servers. They may play a match there, and must stay in it.
+    std::vector<std::string> UsersHere(const GameEntity& p_team) const {
         std::vector<std::string> users;
-        for (const auto& [user, name] : p_team.GetOrDefault<TeamPlayers>().PlayersData) users.emplace_back(View(user));
+        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
+            if (const auto* user = member.TryGet<UserRef>()) users.emplace_back(View(user->UserID));
         return users;
     }
 

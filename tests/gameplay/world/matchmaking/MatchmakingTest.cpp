@@ -483,6 +483,33 @@ TEST_F(OnlineLine, APlayerWhoHasCancelledIsInNoMatchAlsoWhenTheServicesHearOfItL
     WAIT(Online, HasArrived(ann)) << "she wants to play again";
 }
 
+TEST_F(OnlineLine, AFriendWhoCancelsTheSearchTakesNobodyOutOfAMatchOnAnotherServer) {
+    GameEntity& ann = Arrive("Ann");
+    Online.Services.Player("Bob");
+    const std::string bob = Online.IdOf("Bob");
+    {
+        Services::Call call(Online.Services.Store());
+        call.Db.Run("INSERT INTO sessions (server, started) VALUES ('second', ?)", {call.Now});
+        call.Db.Run("INSERT INTO session_users (user, server) VALUES (?, 'second')", {bob});
+        call.Commit();
+    }
+    WorldEntity& playing = Server->world.CreateEntity();
+    playing.Add<Users::UserRef>({bob});
+    playing.Add<Players::PlayerName>({"Bob"});
+    playing.Add<Teams::TeamNameRef>(ann.Get<Teams::TeamNameRef>());
+    playing.Set<Players::Player>(true);
+    const auto& team = *Teams::TeamOf(Server->game, ann);
+    WAIT(Online, team.Get<Teams::TeamPlayers>().PlayersData.size() == 2);
+
+    Toggle(ann);
+    WAIT(Online, ann.Has<InWaitingLine>());
+    Online.RunTicks(15);
+    Toggle(ann);
+    WAIT(Online, !ann.Has<InWaitingLine>());
+    WAIT(Online, Server->State<LateCancels>().Users.empty());
+    EXPECT_EQ(Online.Stored("SELECT user FROM session_users"), bob);
+}
+
 TEST_F(OnlineLine, APlayerWhoIsAwayAtTheStartFollowsTheTeamIntoTheMatch) {
     GameEntity& ann = Arrive("Ann");
     Online.Services.Player("Bob");  // of the other faction
