@@ -89,6 +89,14 @@ TEST_F(Snapshots, AClientThatAcknowledgesNothingGetsAFullOneAgainAfterTheDelay) 
     EXPECT_EQ(LastSent().SnapshotRefTick, 0u);
 }
 
+TEST_F(Snapshots, AnAcknowledgementOfATickThatWasNeverSentBringsNoFullOneBeforeTheDelay) {
+    Network.Loss = 1;
+    EXPECT_TRUE(IsServed());
+    EXPECT_FALSE(IsServed());
+    Acknowledge(Client, Tick);
+    EXPECT_FALSE(IsServed());
+}
+
 TEST_F(Snapshots, TheNextOwnerOfAClientIdGetsAFullOneAtOnce) {
     Network.Loss = 1;
     EXPECT_TRUE(IsServed());

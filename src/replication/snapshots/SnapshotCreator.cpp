@@ -137,7 +137,8 @@ private:
             sent.PeerId = client.NetworkPeerId;
         }
         const uint32_t refTick = p_connection.GetOrDefault<SnapshotReceived>().Tick;
-        if (refTick >= sent.ReliableTick) sent.ReliableTick = 0;
+        // A changed client may name a tick that it was never sent. It must not get full snapshots faster by that.
+        if (refTick >= sent.ReliableTick && sent.Get(refTick)) sent.ReliableTick = 0;
         if (IsReliableUnderWay(sent)) return std::nullopt;
         SnapshotCreationInput input{peer->Peer, &*m_snapshotData, &*m_snapshotFilters, {}, &sent, refTick};
         if (player) input.Viewer = m_snapshotFilters->ViewerOf(client.Id, *player);
