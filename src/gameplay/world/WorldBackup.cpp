@@ -145,23 +145,21 @@ private:
     bool m_isWriting = false;
 };
 
-/// After a restart, nothing in a match can be hurt until this tick. The players' clients must first notice the restart,
-/// and load the world again. Until then, enemies would knock out players who were in the middle of a fight, and bots
-/// would destroy the buildings of the side with more players.
+/// After a restart, nothing in a match can be hurt for a while. The players' clients must first notice the restart, and
+/// load the world again. Until then, enemies would knock out players who were in the middle of a fight, and bots would
+/// destroy the buildings of the side with more players.
 struct Truce {
-    uint32_t EndTick = 0;
+    static constexpr auto TIME_TO_RETURN = Times::Duration::FromSeconds(15);
+    /// This is no tick of the clock: the clock soon jumps to that of the world, and shields jump with it.
+    int32_t TicksLeft = 0;
 };
-
-static void BeginTruce(Contexts& p_server) {
-    constexpr auto TIME_TO_RETURN = Times::Duration::FromSeconds(15);
-    p_server.State<Truce>().EndTick = p_server.game.UniqueOrDefault<Times::Tick>().Current + TIME_TO_RETURN.Ticks;
-}
 
 /// Minions also come during the truce, and players respawn with a shield that ends too early.
 static void KeepTruce(Contexts& p_server) {
     using Combat::Damages::Immortal;
-    const uint32_t end = p_server.State<Truce>().EndTick;
-    if (p_server.game.UniqueOrDefault<Times::Tick>().Current >= end) return;
+    const int32_t left = p_server.State<Truce>().TicksLeft;
+    if (left == 0) return;
+    const uint32_t end = p_server.game.UniqueOrDefault<Times::Tick>().Current + left;
     for (GameEntity& fighter : p_server.game.GetGroup(AllOf<Combat::Damages::Health>())) {
         if (fighter.Is<Players::Player>() && !fighter.Is<Episodes::InExploration>()) continue;
         const auto* shield = fighter.TryGet<Immortal>();
@@ -172,7 +170,8 @@ static void KeepTruce(Contexts& p_server) {
 struct WorldBackup : DrovSystem {
     void Execute() {
         // After a restart, nobody can come back before this server has reached the backend.
-        if (Role().State<Truce>().EndTick > 0 && DB::AwaitsWhitelist(Role())) BeginTruce(Role());
+        int32_t& left = Role().State<Truce>().TicksLeft;
+        if (left > 0) left = DB::AwaitsWhitelist(Role()) ? Truce::TIME_TO_RETURN.Ticks : left - 1;
         KeepTruce(Role());
         Role().State<BackupWriter>().Update();
     }
@@ -283,7 +282,7 @@ void LoadBackup(Contexts& p_server) {
     RemoveWhatContentLacks(p_server.game);
     Modifiers::ModifierHelpers::RestoreModifiers(p_server);
     FollowTemplates(p_server, former);
-    BeginTruce(p_server);
+    p_server.State<Truce>().TicksLeft = Truce::TIME_TO_RETURN.Ticks;
     KeepTruce(p_server);
 }
 

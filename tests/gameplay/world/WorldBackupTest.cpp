@@ -204,6 +204,12 @@ TEST_F(WorldBackupTest, NothingInAMatchCanBeHurtUntilTheClientsAreBack) {
     const GameEntity& minion = Create(100);
     Match.RunTicks(2);
     EXPECT_EQ(minion.GetOrDefault<Immortal>().EndTick, fighter.Get<Immortal>().EndTick) << "it fights the others";
+
+    const uint32_t worlds = Match.Server().game.Unique<Times::Tick>().Current + 9000;
+    Match.Server().game.ReplaceUnique<Times::Tick>({worlds});
+    const GameEntity& late = Create(100);
+    Match.RunTicks(2);
+    EXPECT_GT(late.GetOrDefault<Immortal>().EndTick, worlds) << "the server has joined the world's clock";
 }
 
 TEST_F(WorldBackupTest, AValueIsSavedWithoutItsModifiers) {
