@@ -11,6 +11,7 @@
 #include "data/meta/Cards.h"
 #include "data/meta/Modifiers.h"
 #include "data/meta/RestoredModifier.h"
+#include "ecs/ChangeFlag.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/meta/cards/EffectHelpers.h"
 
@@ -66,19 +67,35 @@ struct CardEffectsCreator : DrovSystem {
 /// Also ends the effect's modifiers.
 struct EffectDestroyer : AEffectSystem {
     static constexpr auto Whom = AllOf<CardEffect>();
+
+    void Initialize() {
+        m_news.Watch(Cards().GetGroup(AllOf<Card>()));
+        m_news.Watch(Cards().GetGroup(Whom));
+    }
+    bool IsReady() { return m_news.Take(); }
     void Update(CardsEntity& p_effect) {
         if (!CardOf(p_effect)) p_effect.Set<Destroyed>(true);
     }
+
+private:
+    ChangeFlag m_news;
 };
 
+/// Only equipped cards count. Somebody who has played for a year owns thousands of others, so these are not visited.
 struct EffectConditionChecker : AEffectSystem {
-    static constexpr auto Whom = AllOf<CardEffect>();
+    void Cleanup() {
+        for (CardsEntity& effect : Cards().GetGroup(AllOf<CardEffect, CardEffectConditionOK>())) {
+            const CardsEntity* card = CardOf(effect);
+            if (card && !card->Is<CardEquipped>()) effect.Set<CardEffectConditionOK>(false);
+        }
+        for (const CardsEntity& card : Cards().GetGroup(AllOf<CardEquipped>()))
+            for (CardsEntity& effect : Cards().Find<Indices::CardEffect>(card.Get<Id>().Value)) Check(card, effect);
+    }
 
-    void Cleanup(CardsEntity& p_effect) {
-        const CardsEntity* card = CardOf(p_effect);
-        if (!card) return;
-        const bool counts = card->Is<CardEquipped>() && card->Is<CardUpgrade>() == p_effect.Is<CardUpgradeEffect>();
-        const GameEntity* player = counts ? OwnerOf(card) : nullptr;
+private:
+    void Check(const CardsEntity& p_card, CardsEntity& p_effect) const {
+        const bool counts = p_card.Is<CardUpgrade>() == p_effect.Is<CardUpgradeEffect>();
+        const GameEntity* player = counts ? OwnerOf(&p_card) : nullptr;
         const EffectConditionHelper* condition = player ? EffectConditionHelpers::GetHelper(p_effect) : nullptr;
         p_effect.Set<CardEffectConditionOK>(condition && condition->IsOK(Role(), *player, p_effect));
     }
