@@ -141,6 +141,7 @@ void EnterSession(Call& p_call, const std::string& p_server, const std::vector<s
 
 int64_t& RestsUntil(Call& p_call, const std::string& p_server) { return p_call.Remembered("rest " + p_server); }
 int64_t& LastSeen(Call& p_call, const std::string& p_server) { return p_call.Remembered("seen " + p_server); }
+int64_t& SteadySince(Call& p_call, const std::string& p_server) { return p_call.Remembered("steady " + p_server); }
 
 void EndSession(Call& p_call, const std::string& p_server, const std::string& p_why) {
     const std::vector<std::string> users = UsersOfSession(p_call, p_server);
@@ -211,6 +212,7 @@ const GameServer* StartSession(Call& p_call, bool p_isFlush) {
         if (users.empty()) return nullptr;
         p_call.Db.Run("INSERT INTO sessions (server, started) VALUES (?, ?)", {server.Name, p_call.Now});
         LastSeen(p_call, server.Name) = p_call.Now;
+        SteadySince(p_call, server.Name) = 0;
         EnterSession(p_call, server.Name, users);
         p_call.Log("Session on " + server.Name + " started, players: " + std::to_string(users.size()));
         return &server;
@@ -435,7 +437,11 @@ void AdvanceMatchmaking(Call& p_call) {
         {p_call.Now});
     for (const std::string& server : p_call.Db.Texts("SELECT server FROM sessions")) {
         int64_t& seen = LastSeen(p_call, server);
-        if (p_call.IsWatched(SessionTopic(server)) || seen > p_call.Now) seen = p_call.Now;
+        int64_t& since = SteadySince(p_call, server);
+        if (!IsRunning(p_call, server) || since > p_call.Now) since = p_call.Now;
+        // A match may crash its server at each start. Its players would be sent back into it for ever.
+        const bool isSteady = p_call.Now - since >= world.LostServerSeconds * SECOND / 6;
+        if (isSteady || seen > p_call.Now) seen = p_call.Now;
         if (p_call.Now - seen >= world.LostServerSeconds * SECOND ||
             std::ranges::count(world.Servers, server, &GameServer::Name) == 0)
             EndSession(p_call, server, "the server is lost");

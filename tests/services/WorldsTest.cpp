@@ -1,5 +1,6 @@
 #include "services/Matchmaking.h"
 #include "tests/services/Caller.h"
+#include "tests/support/Patience.h"
 
 namespace Drovix::Services {
 namespace {
@@ -326,6 +327,27 @@ TEST_F(Worlds, ASessionOutlivesARestartButNotTheLossOfItsServer) {
         << "nobody is there";
     m_services.Skip(100s);
     EXPECT_EQ(SessionOn("north"), Ids());
+}
+
+TEST_F(Worlds, PlayersGetOutOfAMatchThatCrashesItsServerAgainAndAgain) {
+    auto north = Run("north");
+    Queue("fixers", "a", {m_ann});
+    Flush();
+    const auto crash = [&] {
+        north.reset();
+        return StepUntil([&] { return !Call(m_services.Store()).IsWatched("session north"); },
+                         [] { std::this_thread::sleep_for(1ms); });
+    };
+    for (const auto& [pause, isOver] : {std::pair(200s, false), {50s, true}}) {
+        for (std::chrono::seconds time = 0s; time < 600s; time += pause) {
+            ASSERT_TRUE(crash());
+            m_services.Skip(1s);
+            north = m_server.Watch("world.v1.Sessions/Watch", On("north"));
+            north->Next();
+            m_services.Skip(pause);
+        }
+        EXPECT_EQ(SessionOn("north").empty(), isOver);
+    }
 }
 
 TEST_F(Worlds, ANewEveningBeginsWithoutThePlayersOfTheLastOne) {
