@@ -1,5 +1,7 @@
 #include "backend/calls/Call.h"
 
+#include <future>
+
 #include "backend/calls/Messages.h"
 #include "core/base/Guid.h"
 #include "core/life/Deadline.h"
@@ -83,8 +85,16 @@ Engine::Routine AwaitEnd(Letter p_letter, Detail::Outcome p_outcome) {
     }
     if (status.Code == EStatus::OK) {
         const std::optional<std::string> bytes = pending->Take();
-        if (!bytes || !DecodeReply(p_letter.Call, *bytes, p_outcome.ReplyType, p_outcome.Reply.get()))
-            status = {EStatus::Internal, "the reply cannot be read"};
+        // The cards of somebody who has played for a year have hundreds of kilobytes, and a match brings many such
+        // players home at once. The ticks of a village must not wait until all that is read.
+        const bool isLarge = bytes && bytes->size() > 64 * 1024;
+        std::future<bool> isRead = std::async(isLarge ? std::launch::async : std::launch::deferred, [&] {
+            return bytes && DecodeReply(p_letter.Call, *bytes, p_outcome.ReplyType, p_outcome.Reply.get());
+        });
+        if (isLarge)
+            co_await Engine::Until(
+                [&] { return isRead.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
+        if (!isRead.get()) status = {EStatus::Internal, "the reply cannot be read"};
     }
     Complain(p_letter, p_outcome, status);
     p_outcome.End(status);

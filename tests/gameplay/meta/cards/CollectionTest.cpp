@@ -44,6 +44,19 @@ TEST_F(Collections, ANewUserGetsTheStarterCardsOnceHoweverOftenTheyAreRead) {
     EXPECT_EQ(Online.Match().Errors(), "");
 }
 
+TEST_F(Collections, SomebodyWhoHasPlayedForAYearHasAllCards) {
+    constexpr size_t MANY = 1000;
+    const std::string id = Online.IdOf("Ann");
+    {
+        Services::Call call(Online.Services.Store());
+        for (size_t card = 0; card < MANY; ++card) Services::GiveCard(call, id, "CardClover");
+        call.Commit();
+    }
+    Contexts& ann = Online.AddPlayer("Ann");
+    WAIT(Online, DeckOn(ann).size() == Full);
+    EXPECT_EQ(CompanionOn(ann)->Get<CardsCollection>().Cards.size(), MANY);
+}
+
 TEST_F(Collections, AReadIsNoErrorWhenItsAnswerComesAfterAnotherPurchase) {
     Online.Services.Hold("card.v1.Decks/Get");
     Online.AddPlayer("Ann");
