@@ -118,6 +118,8 @@ constexpr const char* VERSIONS[] = {R"(
                                     R"(
     DROP INDEX tokens_by_age;
     CREATE INDEX tokens_by_age ON tokens (kind, expires);
+    DROP INDEX tokens_by_user;
+    CREATE INDEX tokens_by_user ON tokens (user, kind);
 )"};
 
 void LowerCase(sqlite3_context* p_call, int, sqlite3_value** p_arguments) {
