@@ -141,7 +141,7 @@ private:
         const GameEntity* player = LocalPlayerOf(m_client.game);
         return player && player->Is<Episodes::InExploration>() == p_isMatch && Cameras::PlayerCamera::Instance;
     }
-    bool IsLoading() const { return !m_client.uI.GetGroup(AllOf<UI::LoadingScreenRequest>()).empty(); }
+    bool IsLoading() const { return UI::IsLoadingScreenUp(m_client.uI); }
 
     void TellArrival(const char* p_when, double p_arrival) const {
         std::printf(

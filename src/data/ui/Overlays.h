@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "ecs/ComponentRow.h"
+#include "ecs/Fwd.h"
 #include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
@@ -74,6 +75,8 @@ struct LoadingScreenRequest {
 };
 FIELDS(LoadingScreenRequest, BackgroundTexture, Text, Icon, Delay, Reason)
 COMPONENT(LoadingScreenRequest, .UI = {181})
+
+bool IsLoadingScreenUp(UIContext& p_ui);
 
 struct LoadingScreenConfigComponent {
     AssetReference WorldLoadingBg;

@@ -145,7 +145,7 @@ private:
     /// Behind the loading screen, nobody notices that the connection is another one.
     bool IsOnWayToVillage() const {
         const GameEntity* player = LocalPlayerOf(Game());
-        return player && player->Is<Episodes::InHQ>() && !UI().GetGroup(AllOf<UI::LoadingScreenRequest>()).empty();
+        return player && player->Is<Episodes::InHQ>() && UI::IsLoadingScreenUp(UI());
     }
 };
 

@@ -136,8 +136,7 @@ class CinematicAutoFadeInView final : public AAutoFadeView<CinematicAutoFadeIn> 
 
     bool IsWaiting(uint32_t p_id) const {
         const GameEntity* cinematic = Role().game.Find<Indices::Id>(p_id);
-        return cinematic && (!cinematic->Has<CinematicStartTime>() ||
-                             !Role().uI.GetGroup(AllOf<Drovix::UI::LoadingScreenRequest>()).empty());
+        return cinematic && (!cinematic->Has<CinematicStartTime>() || Drovix::UI::IsLoadingScreenUp(Role().uI));
     }
 
     Part<Image> m_fadeIn{*this, "FadeIn"};

@@ -139,7 +139,7 @@ private:
     bool IsWorldLoaded() const {
         for (const GameEntity& tile : Role().game.GetGroup(AllOf<Realms::Tile, Views::ShouldLoadView>()))
             if (!Realms::RealmUtil::IsTileLoaded(tile, Role().game)) return false;
-        return Role().uI.GetGroup(AllOf<Drovix::UI::LoadingScreenRequest>()).empty();
+        return !Drovix::UI::IsLoadingScreenUp(Role().uI);
     }
 
     std::shared_ptr<Assets::AssetLoad> m_asset;

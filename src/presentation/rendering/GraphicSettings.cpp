@@ -94,7 +94,6 @@ struct AdaptativeGraphicSettings : DrovSystem {
     static constexpr float MIN_FRAMERATE_OF_TRIAL = 27;  // finer pictures aren't worth a game that stutters
 
     void Initialize() {
-        m_loading = UI().GetGroup(AllOf<Drovix::UI::LoadingScreenRequest>());
         // The last session found this preset. A trial of the next one at once would only make each start stutter.
         const auto found = TryGetSavedQuality();
         if (!found || *found == High) return;
@@ -109,7 +108,7 @@ struct AdaptativeGraphicSettings : DrovSystem {
         if (!Game().Is<AdaptativeGraphicsEnabled>() || !pace || !settings) return;
         const double now = GameUpdate::Instance()->Now();
         // A load is slow on every machine.
-        if (!m_loading.empty()) m_nextCheckTime = now + BUFFER_SIZE_SECONDS;
+        if (Drovix::UI::IsLoadingScreenUp(UI())) m_nextCheckTime = now + BUFFER_SIZE_SECONDS;
         const float rate = RateWithoutSleep(pace->TickRate);
         const EGraphicQuality current = settings->Quality;
         const bool isSlow = rate < (now < TrialOf(current).EndsAt ? MIN_FRAMERATE_OF_TRIAL : MIN_FRAMERATE);
@@ -162,7 +161,6 @@ private:
     };
     Trial& TrialOf(EGraphicQuality p_quality) { return m_trials[size_t(p_quality)]; }
 
-    GroupOf<In::UI> m_loading;
     Trial m_trials[size_t(High) + 1];
     double m_nextCheckTime = BUFFER_SIZE_SECONDS;
 };

@@ -69,7 +69,7 @@ struct HQOverlayUpdater : DrovSystem {
         if (IsInHQ()) return SetDisplayed(Open<HQOverlay>(UI(), Config().Unique<OverlayConfigComponent>().HQ), !menu);
         // After a lost connection, the first snapshots come before the server knows whose client this is. What the
         // player was reading, or has just bought in the shop, must still be there.
-        if (!LocalPlayerOf(Game()) && !UI().GetGroup(AllOf<LoadingScreenRequest>()).empty()) return;
+        if (!LocalPlayerOf(Game()) && IsLoadingScreenUp(UI())) return;
         if (UI().Is<HQOverlay>()) {
             CloseTeamMenus();
             // A friend may start the match while the player still looks at a reward.
@@ -127,16 +127,13 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         });
     }
 
-    void Initialize() override {
-        m_loading = Role().uI.GetGroup(AllOf<LoadingScreenRequest>());
-        m_waitingSince = m_inTownSince = Engine::GameTime();
-    }
+    void Initialize() override { m_waitingSince = m_inTownSince = Engine::GameTime(); }
 
     void OnUpdate() override {
         if (!IsLinked()) return;
         // The key that led back from the last match must not lead into the next one. Neither must the key that saves a
         // look or a name: players press it again when the server is slow.
-        if (!m_loading.empty() || OfLocalPlayer<Drovix::Avatars::Custo::InAvatarCustomization>() ||
+        if (IsLoadingScreenUp(Role().uI) || OfLocalPlayer<Drovix::Avatars::Custo::InAvatarCustomization>() ||
             Role().uI.HasUnique<Players::UI::ChangeNameMenu>())
             m_inTownSince = Engine::GameTime();
         m_playKey->SetEnabled(Engine::GameTime() > m_inTownSince + SECONDS_WITHOUT_KEY);
@@ -214,7 +211,6 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     Part<Engine::Label> m_userName{*this, "UserName"};
     Part<Engine::CanvasGroup> m_waiting{*this, "Waiting"};
     Part<Engine::Label> m_waitingText{*this, "Waiting"};
-    GroupOf<In::UI> m_loading;
     double m_inTownSince = 0;
     double m_waitingSince = 0;
     double m_idleSince = -INFINITY;  ///< since then, the button says "Play"

@@ -34,8 +34,7 @@ private:
     Engine::Routine EnableLater(Engine::KeyBinding& p_key) const {
         constexpr float SECONDS_TO_SEE = 1;
         p_key.SetEnabled(false);
-        while (!this->Role().uI.GetGroup(AllOf<Drovix::UI::LoadingScreenRequest>()).empty())
-            co_await Engine::NextFrame();
+        while (Drovix::UI::IsLoadingScreenUp(this->Role().uI)) co_await Engine::NextFrame();
         co_await Engine::Seconds(SECONDS_TO_SEE);
         p_key.SetEnabled(true);
     }

@@ -83,7 +83,7 @@ namespace {
 /// True while the player couldn't see a new thing: behind the loading screen, as after a lost connection, or below
 /// another thing that the player has just got.
 bool MustNewThingWait(UIContext& p_ui) {
-    if (!p_ui.GetGroup(AllOf<Drovix::UI::LoadingScreenRequest>()).empty()) return true;
+    if (Drovix::UI::IsLoadingScreenUp(p_ui)) return true;
     const UIEntity* shop = p_ui.UniqueEntity<ShopMenu>();
     return !IsEmpty(p_ui.UniqueOrDefault<Cards::UI::CardsBoosterOverlay>().BoosterId) ||
            p_ui.UniqueOrDefault<Progression::UI::GettingRewardOverlay>().Reward.Case !=

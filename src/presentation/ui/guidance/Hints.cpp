@@ -112,10 +112,7 @@ void Acknowledge(UIContext& p_ui, EHintType p_type) {
 
 }
 
-void AHintSetter::Initialize() {
-    m_loading = UI().GetGroup(AllOf<LoadingScreenRequest>());
-    m_waiting = UI().GetGroup(AllOf<Hint, Timer>().NoneOf<HintHighlighted>());
-}
+void AHintSetter::Initialize() { m_waiting = UI().GetGroup(AllOf<Hint, Timer>().NoneOf<HintHighlighted>()); }
 
 void AHintSetter::Execute() {
     UIEntity* overlay = UI().UniqueEntity<HintsOverlay>();
@@ -132,7 +129,7 @@ void AHintSetter::Execute() {
     constexpr int TICKS_TO_READ = 60;
     if (!isShown) m_ticksInSight = 0;
     if (isShown && !isCovered && ++m_ticksInSight == TICKS_TO_READ) HintsUtil::CheckHint(m_type);
-    if (!isItsMoment || m_isKnownAsSeen || !overlay || !m_loading.empty()) return;
+    if (!isItsMoment || m_isKnownAsSeen || !overlay || IsLoadingScreenUp(UI())) return;
     if (m_wasShown(*overlay) || overlay->Has<Hint>()) return;
     const UIEntity* instructions = UI().UniqueEntity<Instructions::InstructionsOverlay>();
     if (instructions && instructions->Has<Instructions::Instruction>()) return;

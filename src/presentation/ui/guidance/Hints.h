@@ -81,7 +81,7 @@ private:
     void (*const m_setHintFlag)(UIEntity&, bool);
     int m_ticksInSight = 0;
     bool m_isKnownAsSeen = false;  // kept while the moment lasts, because the answer is in a file
-    GroupOf<In::UI> m_loading, m_waiting;
+    GroupOf<In::UI> m_waiting;
 };
 
 class AHintHighlighter : public DrovSystem {

@@ -24,7 +24,7 @@ using Times::Timer;
 static bool IsScreenFree(Contexts& p_client) {
     const GameEntity* player = LocalPlayerOf(p_client.game);
     return player && !player->Has<Cinematics::CinematicRef>() && !EpisodeUtil::IsMatchOver(*player) &&
-           !IsScreenCovered(p_client.uI) && p_client.uI.GetGroup(AllOf<LoadingScreenRequest>()).empty();
+           !IsScreenCovered(p_client.uI) && !IsLoadingScreenUp(p_client.uI);
 }
 
 struct InstructionOverlayCreator final : UISpawner<&OverlayConfigComponent::Instructions> {};

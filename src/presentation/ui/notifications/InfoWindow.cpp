@@ -32,11 +32,10 @@ struct InfoWindowAutoHider : DrovSystem {
 struct InfoWindowDisplayer : DrovSystem {
     static constexpr auto Whom = AllOf<InfoWindow>().NoneOf<InfoWindowShown>();
 
-    void Initialize() { m_loading = UI().GetGroup(AllOf<LoadingScreenRequest>()); }
     bool IsReady() {
         const GameEntity* player = LocalPlayerOf(Game());
         return UI().HasUnique<InfoWindowOverlay>() && player && !player->Has<Cinematics::CinematicRef>() &&
-               !UI().Is<CurrentMenu>() && !UI().Is<InfoWindowShown>() && m_loading.empty();
+               !UI().Is<CurrentMenu>() && !UI().Is<InfoWindowShown>() && !IsLoadingScreenUp(UI());
     }
 
     void UpdateAll(UIEntities p_waiting) {
@@ -52,9 +51,6 @@ struct InfoWindowDisplayer : DrovSystem {
         newest->Set<InfoWindowShown>(true);
         UI().UniqueEntity<InfoWindowOverlay>()->Replace<InfoWindowOverlay>({newest->Get<Id>().Value});
     }
-
-private:
-    GroupOf<In::UI> m_loading;
 };
 
 struct InfoWindowSettings {

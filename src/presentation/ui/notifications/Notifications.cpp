@@ -132,8 +132,6 @@ private:
 struct NotificationViewLoader : ANotificationSystem {
     static constexpr auto Whom = AllOf<Notification, NotificationCreationTick>().NoneOf<ShouldLoadView>();
 
-    void Initialize() { m_loading = UI().GetGroup(AllOf<LoadingScreenRequest>()); }
-
     void UpdateAll(UIEntities p_waiting) {
         const GameEntity* player = LocalPlayerOf(Game());
         if (IsPaused(player)) return;
@@ -163,7 +161,7 @@ private:
     static constexpr uint32_t LONGEST_WAIT = 300;  // ticks
 
     bool IsPaused(const GameEntity* p_player) const {
-        if (!Game().HasUnique<Times::Tick>() || !m_loading.empty()) return true;
+        if (!Game().HasUnique<Times::Tick>() || IsLoadingScreenUp(UI())) return true;
         // While the world is closed, players can use the menus of the village during the film.
         if (p_player && (!p_player->Has<Factions::FactionRef>() ||
                          (p_player->Has<Cinematics::CinematicRef>() && !UI().Is<HQ::UI::HQOverlay>())))
@@ -171,7 +169,6 @@ private:
         return UI().UniqueOrDefault<InfoWindow::InfoWindowOverlay>().InfoWindowRef != 0;
     }
 
-    GroupOf<In::UI> m_loading;
     std::vector<UIEntity*> m_queue;
 };
 
@@ -227,8 +224,7 @@ struct OtherContentNotifier : DrovSystem {
     static constexpr auto Whom =
         AllOf<Templates::EntityTemplateInstance, Templates::EntityTemplateLoading, Networking::Networked>();
 
-    void Initialize() { m_loading = UI().GetGroup(AllOf<LoadingScreenRequest>()); }
-    bool IsReady() const { return !m_hasTold && m_loading.empty(); }
+    bool IsReady() const { return !m_hasTold && !IsLoadingScreenUp(UI()); }
     void Update(GameEntity& p_thing) {
         const GameEntity* player = LocalPlayerOf(Game());
         if (m_hasTold || !player || player->Has<Cinematics::CinematicRef>()) return;
@@ -240,7 +236,6 @@ struct OtherContentNotifier : DrovSystem {
     }
 
 private:
-    GroupOf<In::UI> m_loading;
     bool m_hasTold = false;
 };
 
