@@ -68,48 +68,19 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
         } else if (!HasJustJoined(*line, now)) {
             team->Remove<InWaitingLine>();
             cancels.Add(teamId, player, now);
-            if (!CLIOptions::MatchmakingDisabled()) m_routines.Start(TakeOut(UsersHere(*team)));
+            if (!CLIOptions::MatchmakingDisabled()) NoteCancel(teamId);
             Teams::NotifyTeam(Role(), teamId, {"Team.PlayCancelled"},
                               p_command.Target().GetOrDefault<Players::PlayerName>().Value, &p_command.Target());
         }
     }
 
 private:
-    /// Without the friends on other servers. They may play a match there, and must stay in it.
-    std::vector<std::string> UsersHere(const GameEntity& p_team) const {
-        std::vector<std::string> users;
-        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
-            if (const auto* user = member.TryGet<UserRef>()) users.emplace_back(View(user->UserID));
-        return users;
+    /// Leaves out the friends on other servers. They may play a match there, and must stay in it.
+    void NoteCancel(uint32_t p_teamId) const {
+        for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_teamId))
+            if (const auto* user = member.TryGet<UserRef>())
+                Role().State<LateCancels>().Users.emplace(View(user->UserID));
     }
-
-    /// Takes users out of the line, and of the match that the backend may have begun with them before it knew.
-    Engine::Routine TakeOut(std::vector<std::string> p_users) {
-        auto& cancels = Role().State<LateCancels>().Users;
-        cancels.insert(p_users.begin(), p_users.end());
-        const auto isLate = [&](const std::string& p_user) { return cancels.contains(p_user); };
-        for (; std::ranges::any_of(p_users, isLate); co_await Engine::Seconds(DB::RETRY_SECONDS)) {
-            const Api::WaitingLineRequest request{InstanceOf(Role()), p_users};
-            const auto removal = DB::Call(DBIO(), Api::WaitingLine::RemovePlayers, request,
-                                          "Failed to remove players from waiting line");
-            co_await removal;
-            if (removal.HasFailed()) continue;
-            const auto all = DB::Call(DBIO(), Api::Sessions::Get, {request.WorldInstance}, "Failed to get sessions");
-            co_await all;
-            if (all.HasFailed()) continue;
-            for (const Api::Session& session : all.Result().Sessions)
-                for (const std::string& user : session.UserIds) {
-                    if (std::ranges::count(p_users, user) == 0 || !isLate(user)) continue;
-                    const auto leaving =
-                        DB::Call(DBIO(), Api::Sessions::RemovePlayer, {request.WorldInstance, session.Playground, user},
-                                 "Failed to remove player from session");
-                    co_await leaving;
-                }
-            for (const std::string& user : p_users) cancels.erase(user);
-        }
-    }
-
-    Engine::Routines m_routines;
 };
 
 /// The users who were in the line when this server started, and whose teams have not come back yet.
@@ -151,7 +122,8 @@ struct WaitingLineUpdater : DrovSystem {
 
     void Execute() {
         const std::vector<Text>& line = UsersIn<WaitingLine>(Game());
-        if ((line.empty() && m_waitingTeams.empty() && m_playingTeams.empty()) || m_routine.IsRunning()) return;
+        const bool isQuiet = line.empty() && m_waitingTeams.empty() && m_playingTeams.empty();
+        if ((isQuiet && Role().State<LateCancels>().Users.empty()) || m_routine.IsRunning()) return;
         Difference difference = DifferenceTo(line);
         const auto& [toAdd, toRemove, gone] = difference;
         if (toAdd.empty() && toRemove.empty() && gone.empty()) return;
@@ -192,9 +164,11 @@ private:
             for (const GameEntity& player : Game().Find<Indices::PlayersByTeam>(team.Get<Id>().Value))
                 if (player.Has<UserRef>() && HasMissedStart(player, team)) compare(player.Get<UserRef>().UserID);
         const std::vector<Text>& awaited = Role().State<LineBeforeStart>().Users;
+        const auto& cancels = Role().State<LateCancels>().Users;
+        difference.ToRemove.assign(cancels.begin(), cancels.end());
         for (const Text& user : p_line)
             if (!waiting.contains(View(user)) && !IsOfAnotherServer(View(user)) && !IsAmong(user, playing) &&
-                !IsAmong(user, awaited))
+                !IsAmong(user, awaited) && !cancels.contains(View(user)))
                 difference.ToRemove.emplace_back(View(user));
         return difference;
     }
@@ -217,6 +191,7 @@ private:
             const auto call = DB::Call(DBIO(), Api::WaitingLine::RemovePlayers, *request,
                                        "Failed to remove players from waiting line");
             co_await call;
+            if (!call.HasFailed()) co_await TakeOutOfMatches(request->UserIds);
         }
         if (!addition.UserIds.empty()) {
             const auto call =
@@ -225,6 +200,25 @@ private:
         }
         // Gives the backend time to send the new line.
         co_await Engine::Seconds(0.1);
+    }
+
+    /// The backend may have begun a match with users before it knew that they had cancelled.
+    Engine::Routine TakeOutOfMatches(const Ids& p_users) {
+        auto& cancels = Role().State<LateCancels>().Users;
+        if (cancels.empty()) co_return;
+        const auto all = DB::Call(DBIO(), Api::Sessions::Get, {InstanceOf(Role())}, "Failed to get sessions");
+        co_await all;
+        if (all.HasFailed()) co_return;
+        for (const Api::Session& session : all.Result().Sessions)
+            for (const std::string& user : session.UserIds) {
+                if (!cancels.contains(user) || std::ranges::count(p_users, user) == 0) continue;
+                const auto removal =
+                    DB::Call(DBIO(), Api::Sessions::RemovePlayer, {InstanceOf(Role()), session.Playground, user},
+                             "Failed to remove player from session");
+                co_await removal;
+                if (removal.HasFailed()) co_return;
+            }
+        for (const std::string& user : p_users) cancels.erase(user);
     }
 
     GroupOf<In::Game> m_waitingTeams, m_playingTeams;
@@ -262,10 +256,8 @@ struct PlayerInWaitingLineUpdater : DrovSystem {
 
     void Update(GameEntity& p_player) {
         const auto start = StartOf(p_player);
-        if (!start) return p_player.TryRemove<InWaitingLine>();
-        const Text& user = p_player.Get<UserRef>().UserID;
-        if (auto& cancels = Role().State<LateCancels>().Users; !cancels.empty()) cancels.erase(std::string(View(user)));
-        if (!IsAmong(user, UsersIn<WaitingLine>(Game()))) return p_player.TryRemove<InWaitingLine>();
+        if (!start || !IsAmong(p_player.Get<UserRef>().UserID, UsersIn<WaitingLine>(Game())))
+            return p_player.TryRemove<InWaitingLine>();
         if (const auto* own = p_player.TryGet<InWaitingLine>(); own && own->StartTick == *start) return;
         p_player.Replace<InWaitingLine>({*start});
         p_player.Replace<LastWaitingLine>({*start});

@@ -465,19 +465,21 @@ TEST_F(OnlineLine, APlayerWhoClosesTheWindowIsPutIntoNoMatchAndFindsTheOldPlaceA
 
 TEST_F(OnlineLine, APlayerWhoHasCancelledIsInNoMatchAlsoWhenTheServicesHearOfItLate) {
     GameEntity& ann = Arrive("Ann");
-    Toggle(ann);
-    WAIT(Online, ann.Has<InWaitingLine>());
-    Online.RunTicks(15);
-    Online.Services.Hold("world.v1.WaitingLine/RemovePlayers");
-    Toggle(ann);
-    Online.Services.Skip(std::chrono::seconds(10));
-    WAIT(Online, StoredSession() == "main");
-    Online.RunTicks(60);
-    EXPECT_FALSE(ann.Is<InExploration>());
-    Online.Services.Heal();
-    WAIT(Online, StoredSession() == "");
-    EXPECT_TRUE(ann.Is<InHQ>());
-    Toggle(ann);
+    for (const bool changesMind : {false, true}) {
+        Toggle(ann);
+        WAIT(Online, ann.Has<InWaitingLine>());
+        Online.RunTicks(15);
+        Online.Services.Hold("world.v1.WaitingLine/RemovePlayers");
+        Toggle(ann);
+        Online.Services.Skip(std::chrono::seconds(100));
+        WAIT(Online, StoredSession() == "main");
+        Online.RunTicks(60);
+        EXPECT_FALSE(ann.Is<InExploration>());
+        if (changesMind) Toggle(ann);
+        Online.Services.Heal();
+        WAIT(Online, StoredSession() == "");
+        EXPECT_TRUE(ann.Is<InHQ>());
+    }
     WAIT(Online, ann.Has<InWaitingLine>());
     Online.Services.Skip(std::chrono::seconds(100));
     WAIT(Online, HasArrived(ann)) << "she wants to play again";
