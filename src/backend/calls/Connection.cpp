@@ -101,11 +101,9 @@ public:
     }
     /// Ends the call like one whose backend has gone away.
     void Lose() {
-        {
-            const std::lock_guard lock(m_mutex);
-            m_isLost = true;
-        }
-        Cancel();
+        const std::lock_guard lock(m_mutex);
+        m_isLost = true;
+        if (m_wire) m_wire->Context.TryCancel();
     }
 
 private:
@@ -188,7 +186,7 @@ struct Connection::Transport {
     grpc::GenericStub NewStub() {
         constexpr double PAUSE_SECONDS = 5;
         FollowNetwork();
-        if (IsLineDoubtful.exchange(false)) Channel = CreateChannel(Endpoint);
+        if (IsLineDoubtful.exchange(false) || !Channel) Channel = CreateChannel(Endpoint);
         const double now = Engine::GameTime();
         const grpc_connectivity_state state = Channel->GetState(false);
         WasConnected |= state == GRPC_CHANNEL_READY;
@@ -199,13 +197,14 @@ struct Connection::Transport {
         return grpc::GenericStub(Channel);
     }
 
-    /// No answer comes on the old network any more. A player who had just bought something would wait for half a minute
-    /// after the game is back. A client that has lost its game server first asks for it, and so tells all channels.
+    /// When this machine has changed its network, no answer comes through the old one any more. A player who has just
+    /// bought something would wait for it for half a minute. So the first call in the new network ends those of all
+    /// connections, and they are repeated.
     static void FollowNetwork() {
         const uint32_t address = OwnAddress();
         if (address == 0 || std::exchange(s_address, address) == address) return;
         for (Transport* one : s_all) {
-            one->Channel = CreateChannel(one->Endpoint);
+            one->Channel.reset();
             const std::lock_guard lock(one->Mutex);
             for (const auto& [tag, entry] : one->Running)
                 if (entry.IsRepeated) entry.Call->Lose();
@@ -240,7 +239,7 @@ struct Connection::Transport {
     static inline uint32_t s_address = 0;  ///< of this machine, when a call last began
 
     const BackendEndpoint Endpoint;
-    std::shared_ptr<grpc::Channel> Channel = CreateChannel(Endpoint);
+    std::shared_ptr<grpc::Channel> Channel;  ///< null until the first call in this network
     bool WasConnected = false;
     std::atomic<bool> IsLineDoubtful = false;  ///< a call has had no answer since the channel was made
     double NextChannel = 0;

@@ -30,7 +30,7 @@ void ProgressionUtility::UpdateUserProgression(Contexts& p_server, const std::st
     GameEntity* entity = p_server.game.Find<Indices::UserProgression>(p_userId);
     if (entity) {
         const UserProgression& before = entity->Get<UserProgression>();
-        // The same answer may come twice in a tick. Clients would then see no difference to the time before.
+        // Clients compare the progress with the previous one, and the same answer may come twice.
         if (AreEqual(before, now)) return;
         entity->Replace<PreviousUserProgression>({before.Points, before.CurrentStep, before.ClaimedStep});
     } else {
