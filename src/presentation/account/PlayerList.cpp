@@ -20,6 +20,7 @@
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "gameplay/social/Mutes.h"
+#include "gameplay/world/teams/TeamsUtil.h"
 #include "presentation/touch/TouchReceivers.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/guidance/Hints.h"
@@ -182,16 +183,12 @@ private:
 
     /// True while an invitation or a request of the local player waits for this player's answer.
     bool IsAsked() const {
-        const GameEntity *local = LocalPlayerOf(Role().game), *own = Standing::Team(Role()),
-                         *player = Role().game.Find<Indices::PlayerByUser>(View(Info().UserId)),
-                         *theirs = Role().game.Find<Indices::Team>(View(Info().TeamName));
-        const GameEntity* invited =
-            player ? Role().game.Find<Indices::PlayerInvitation>(player->Get<Id>().Value) : nullptr;
-        if (invited && own && invited->Get<Teams::PlayerInvitation>().TeamId == own->Get<Id>().Value) return true;
-        if (!local || !theirs) return false;
-        for (const GameEntity& request : Role().game.Find<Indices::PendingJoinTeamRequest>(theirs->Get<Id>().Value))
-            if (request.Get<Teams::PendingJoinTeamRequest>().PlayerId == local->Get<Id>().Value) return true;
-        return false;
+        GameContext& game = Role().game;
+        const GameEntity *local = LocalPlayerOf(game), *own = Standing::Team(Role());
+        const GameEntity *player = game.Find<Indices::PlayerByUser>(View(Info().UserId)),
+                         *theirs = game.Find<Indices::Team>(View(Info().TeamName));
+        return (player && own && Teams::IsInvited(game, *player, own->Get<Id>().Value)) ||
+               (local && theirs && Teams::HasRequested(game, *local, theirs->Get<Id>().Value));
     }
 
     void UpdateBackground() {
@@ -297,11 +294,9 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
         UpdateViews();
     }
 
-    /// A new player has no name during the opening, and can't be invited yet.
     bool ShouldBeVisible(const PlayerInfo& p_info, const PlayerInfo& p_own) const {
         return m_mode == EPlayerInfosMode::Moderation ||
-               (p_info.FactionName == p_own.FactionName && p_info.IsOnSamePlayground && !p_info.IsBanned &&
-                !IsEmpty(p_info.DisplayName));
+               (p_info.FactionName == p_own.FactionName && Teams::UI::IsHere(p_info));
     }
 
     struct Row {

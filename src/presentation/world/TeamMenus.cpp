@@ -230,8 +230,7 @@ class TeamResearchView final : public ScreenView<> {
     bool HasPlayerHere(const GameEntity& p_team) const {
         return std::ranges::any_of(p_team.GetOrDefault<TeamPlayers>().PlayersData, [this](const auto& p_member) {
             const GameEntity* info = Role().game.Find<Indices::PlayerInfoUserId>(View(p_member.UserId));
-            return info && info->Get<Players::PlayerInfo>().IsOnSamePlayground &&
-                   !info->Get<Players::PlayerInfo>().IsBanned;
+            return info && IsHere(info->Get<Players::PlayerInfo>());
         });
     }
 
@@ -277,9 +276,7 @@ class OtherSideView final : public Engine::ComponentWith<OtherSideSettings, Scre
         int count = 0;
         for (const GameEntity& info : m_infos) {
             const auto& player = info.Get<Players::PlayerInfo>();
-            if (player.FactionName == own->Get<Players::PlayerInfo>().FactionName || !player.IsOnSamePlayground ||
-                player.IsBanned || IsEmpty(player.DisplayName))
-                continue;
+            if (player.FactionName == own->Get<Players::PlayerInfo>().FactionName || !IsHere(player)) continue;
             if (++count > MOST) return names + " …";
             names += (names.empty() ? "" : ", ") + player.DisplayName.value_or("");
         }

@@ -5,6 +5,7 @@
 
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Contexts.h"
+#include "data/body/Players.h"
 #include "data/world/Episodes.h"
 #include "data/world/Teams.h"
 #include "engine/ui/text/Markup.h"
@@ -24,6 +25,12 @@ inline std::string TextAbout(const LocalizedString& p_term, const char* p_variab
     return Localization::LocalizedTextProvider::WithTerm(p_term)
         .WithLocalVariable(p_variable, Engine::EscapeMarkup(p_names))
         .GetText();
+}
+
+/// False for players on other servers and for banned ones. A new player counts from the end of the opening on: until
+/// then, the player has no name, and can't be invited.
+inline bool IsHere(const Players::PlayerInfo& p_player) {
+    return p_player.IsOnSamePlayground && !p_player.IsBanned && !IsEmpty(p_player.DisplayName);
 }
 
 /// How the members of a team can get into one team with those of another.

@@ -66,12 +66,6 @@ bool IsAlone(GameContext& p_game, const GameEntity& p_player) {
     return IsOfPlayers(team) && MembersOf(*team) == 1;
 }
 
-/// True while the player is asked to join the team.
-bool IsAsked(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamId) {
-    const GameEntity* open = p_game.Find<Indices::PlayerInvitation>(p_player.Get<Id>().Value);
-    return open && open->Get<PlayerInvitation>().TeamId == p_teamId;
-}
-
 template <class T>
 class ATeamHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:
@@ -158,8 +152,7 @@ struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
                                                                     : Settings().JoinRequestRefusedTerm);
         if (Role().State<AskingPauses>().Has(player, *team, Now()))
             return Tell(&player, Settings().JoinRequestRefusedTerm);
-        for (const GameEntity& pending : Game().Find<Indices::PendingJoinTeamRequest>(p_request.TeamId))
-            if (pending.Get<PendingJoinTeamRequest>().PlayerId == playerId) return;
+        if (HasRequested(Game(), player, p_request.TeamId)) return;
         if (OpenRequestsOf(playerId) >= MOST_OPEN) return Tell(&player, Settings().JoinRequestRefusedTerm);
         if (!player.Has<UserRef>() || !player.Has<TeamRef>()) return;
 
@@ -250,7 +243,7 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
         const GameEntity *team = TeamOf(Game(), host), *guestsTeam = TeamOf(Game(), *guest);
         if (!IsOfPlayers(team) || !IsOfPlayers(guestsTeam))
             return JDebug::LogError("Corrupted invite sender or target team entity");
-        if (team == guestsTeam || IsAsked(Game(), *guest, team->Get<Id>().Value)) return;
+        if (team == guestsTeam || IsInvited(Game(), *guest, team->Get<Id>().Value)) return;
         // The host's menu may still have shown an older state of the guest, and has said that the invitation is sent.
         const bool hasTeam = MembersOf(*guestsTeam) > 1;
         if (hasTeam) JDebug::LogError("Cannot invite a player that is already in a team with other players");
@@ -400,7 +393,7 @@ private:
     void Reunite(const GameEntity& p_one, const GameEntity& p_other) const {
         const bool isHost = RankOf(p_one) > RankOf(p_other);
         const GameEntity &host = isHost ? p_one : p_other, &guest = isHost ? p_other : p_one;
-        if (!IsAlone(Game(), guest) || IsAsked(Game(), host, guest.Get<TeamRef>().TeamId)) return;
+        if (!IsAlone(Game(), guest) || IsInvited(Game(), host, guest.Get<TeamRef>().TeamId)) return;
         if (IsWaiting(host) || IsWaiting(guest))
             CreateCommand<InvitePlayer>(Role(), {guest.Get<UserRef>().UserID}, host.Get<Id>().Value);
         else

@@ -6,6 +6,17 @@
 
 namespace Drovix::Teams {
 
+bool IsInvited(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamId) {
+    const GameEntity* open = p_game.Find<Indices::PlayerInvitation>(p_player.Get<Id>().Value);
+    return open && open->Get<PlayerInvitation>().TeamId == p_teamId;
+}
+
+bool HasRequested(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamId) {
+    for (const GameEntity& request : p_game.Find<Indices::PendingJoinTeamRequest>(p_teamId))
+        if (request.Get<PendingJoinTeamRequest>().PlayerId == p_player.Get<Id>().Value) return true;
+    return false;
+}
+
 void Notify(Contexts& p_server, const GameEntity* p_player, const LocalizedString& p_term, const Text& p_member) {
     using Drovix::UI::Notifications::NotificationConfigComponent;
     const auto* client = p_player ? p_player->TryGet<Networking::NetworkClientRef>() : nullptr;

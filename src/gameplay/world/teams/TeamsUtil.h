@@ -14,6 +14,11 @@ inline GameEntity* TeamOf(GameContext& p_game, const GameEntity& p_member) {
     return p_game.Find<Indices::Id>(p_member.GetOrDefault<TeamRef>().TeamId);
 }
 
+/// True while the player is asked to join the team.
+bool IsInvited(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamId);
+/// True while the team is asked to take the player.
+bool HasRequested(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamId);
+
 /// Sends a player news of a team, which may name a member. Does nothing for bots, and for players without a connection.
 void Notify(Contexts& p_server, const GameEntity* p_player, const LocalizedString& p_term, const Text& p_member = {});
 /// Sends news of a present or former member to all members on this server but p_except.
