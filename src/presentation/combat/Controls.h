@@ -25,11 +25,6 @@ void Listen(JAction<>& p_event, TView* p_view, void (TView::*p_handler)()) {
     });
 }
 
-/// Call it in each frame. It costs nothing while the group is as it should be.
-inline void SetVisible(CanvasGroup& p_group, bool p_isVisible) {
-    if (p_group.IsVisible() != p_isVisible) p_group.Display(p_isVisible);
-}
-
 /// Places an element at a share of its parent's size.
 inline void PlaceAt(RectTransform& p_rect, Vector2 p_share) {
     p_rect.SetAnchorMin(p_share);

@@ -35,7 +35,7 @@ class TeleportToSpawnView final : public ViewOf<GameEntity, TeleportingToSpawn> 
         const auto* teleport = Entity().TryGet<TeleportingToSpawn>();
         if (!teleport) return;
         // The wheels with phrases and emotes open in the same place.
-        SetVisible(*m_teleporting, teleport->UserInitiated && !Drovix::UI::IsScreenCovered(Role().uI));
+        m_teleporting->Display(teleport->UserInitiated && !Drovix::UI::IsScreenCovered(Role().uI));
         const float length = Times::Duration::Between(m_startTick, teleport->Tick).Seconds();
         const float passed = Times::Duration::Between(m_startTick, Now()).Seconds();
         m_teleportProgress->SetProgress(length > 0 ? Clamp(passed / length, 0, 1) : 1);

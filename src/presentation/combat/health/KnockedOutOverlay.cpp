@@ -42,9 +42,9 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
         const Times::Duration left = respawn ? Times::Duration::Between(Now(), respawn->Tick) : Times::Duration{};
         // The wheel with the phrases opens in the same place: players call for help with it.
         const bool isFree = !Drovix::UI::IsScreenCovered(Role().uI);
-        SetVisible(*m_heading, isFree);
-        SetVisible(*m_timer, isFree && left.Ticks > 0);
-        SetVisible(*m_respawnGroup, isFree && respawn && left.Ticks <= 0);
+        m_heading->Display(isFree);
+        m_timer->Display(isFree && left.Ticks > 0);
+        m_respawnGroup->Display(isFree && respawn && left.Ticks <= 0);
         if (left.Ticks > 0) m_seconds->SetText(std::to_string(ToInteger<int32_t>(std::ceil(left.Seconds()))));
         if (m_isRespawning && respawn && Now() - m_askedTick >= ASK_AGAIN_TICKS) Ask();
     }

@@ -38,7 +38,7 @@ class ReloadInputView final : public ViewOf<UIEntity> {
                                 weapon->Has<WeaponMagazine>() && weapon->Has<WeaponMagazineCapacity>() &&
                                 !weapon->Has<WeaponReloading>() &&
                                 weapon->Get<WeaponMagazine>().Current != weapon->Get<WeaponMagazineCapacity>().Value;
-        SetVisible(*m_reloadGroup, makesSense);
+        m_reloadGroup->Display(makesSense);
     }
 
     Part<DrovButtonBase> m_reload{*this, "Reload"};
@@ -52,7 +52,7 @@ class WeaponRangeCancelShotView final : public ViewOf<GameEntity> {
     void OnUpdate() override {
         const bool isDrawn = IsLinked() && Entity().Is<WeaponRangeWaitingRelease>() && IsInMode(Entity(), Release) &&
                              !Entity().Has<WeaponReloading>();
-        SetVisible(*m_cancelGroup, isDrawn);
+        m_cancelGroup->Display(isDrawn);
     }
 
     Part<DrovButtonBase> m_cancel{*this, "Cancel"};
