@@ -99,9 +99,10 @@ void PresetChange(benchmark::State& p_state) {
     const Replaced quality(Quality(), RenderSettings::Of(static_cast<ERenderPreset>(p_state.range(0))));
     LoadScene();
     for (const std::string& program : Drovix::Rendering::KnownShaders()) Shaders::Build(program);
-    using enum Drovix::Rendering::EGraphicQuality;
+    const auto& config = *Configs::RuntimeConfigCollection::Get<Drovix::Rendering::GraphicSettingsConfigComponent>();
     if (p_state.range(2))
-        for (const auto preset : {Low, Mid, High}) Drovix::Rendering::RehearsePreset(preset);
+        for (const auto* preset : {&config.LowQualitySettings, &config.MidQualitySettings, &config.HighQualitySettings})
+            Drovix::Rendering::RehearsePreset(*preset);
     for (auto _ : p_state) {
         Quality() = RenderSettings::Of(static_cast<ERenderPreset>(p_state.range(1)));
         double longest = 0;

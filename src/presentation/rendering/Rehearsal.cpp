@@ -9,12 +9,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <array>
 #include <csignal>
 #include <filesystem>
 #include <sstream>
 
-#include "core/assets/Config.h"
 #include "core/base/JDebug.h"
 #include "core/device/KeyStore.h"
 #include "core/views/SimplePool.h"
@@ -194,13 +192,10 @@ void DrawEachProgram() {
     }
 }
 
-void RehearsePreset(EGraphicQuality p_preset) {
-    const auto* config = Configs::RuntimeConfigCollection::Get<GraphicSettingsConfigComponent>();
-    if (!config) return;
+void RehearsePreset(const GraphicSettings& p_preset) {
     const SimplePool::KeptObject sudden(&MakeSuddenThings());
     if (const Camera* camera = Camera::Main()) sudden->SetWorldPosition(camera->ViewportToWorld({0.5f, 0.5f, 1}));
-    const std::array presets{&config->LowQualitySettings, &config->MidQualitySettings, &config->HighQualitySettings};
-    const Replaced shown(Quality(), GraphicSettingsUtil::QualityFor(*presets.at(static_cast<size_t>(p_preset))));
+    const Replaced shown(Quality(), GraphicSettingsUtil::QualityFor(p_preset));
     Graphics::DrawFrame();
 }
 

@@ -9,7 +9,7 @@ namespace Drovix::Rendering {
 
 /// Draws a picture with one of the presets, and with the shots and sparks of fights in it. A program must draw with the
 /// preset's number of samples a pixel: without a graphics card, players would wait for a second after a change.
-void RehearsePreset(EGraphicQuality p_preset);
+void RehearsePreset(const GraphicSettings& p_preset);
 /// Without a graphics card, the first start of a build also starts a second process of the program, with this argument.
 /// It must call Rehearse, which draws with all programs, and returns the result of the process.
 constexpr std::string_view REHEARSAL = "--rehearse-pictures";

@@ -3,7 +3,6 @@
 #include <malloc.h>
 
 #include <algorithm>
-#include <array>
 
 #include "backend/auth/AuthService.h"
 #include "backend/users/Login.h"
@@ -36,6 +35,7 @@
 #include "engine/ui/Label.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "net/transport/NetworkManager.h"
+#include "presentation/rendering/GraphicSettingsUtil.h"
 #include "presentation/rendering/Rehearsal.h"
 #include "presentation/rendering/ShaderPreparation.h"
 #include "presentation/ui/elements/Displayables.h"
@@ -47,6 +47,7 @@ namespace Drovix::UI {
 
 using Networking::EConnectionErrorType;
 using Networking::LastConnectionError;
+using Rendering::GraphicSettingsUtil::GetGraphicSettings;
 using Views::ShouldLoadView;
 
 struct LoadingScreenSpawner final : UISpawner<&OverlayConfigComponent::LoadingScreen> {};
@@ -197,22 +198,20 @@ private:
             if (MayMeetCrowd() && m_ticksLoading++ % TICKS_TO_READY_MEMORY == 0) Engine::ReadyMemory(MEMORY_OF_CROWD);
             return true;
         }
+        if (!p_isUp) return false;
         // A rehearsal takes as long as a picture, so there is one in a tick, and the game must not be seen yet. The
         // driver frees the memory of the other presets in the next pictures.
-        using enum Rendering::EGraphicQuality;
-        constexpr std::array PRESETS{Low, Mid, High};
-        constexpr int32_t TICK_TO_FREE = PRESETS.size() + 2;
-        if (p_isUp && m_ticksHeld++ < TICK_TO_FREE) {
-            const auto tick = static_cast<size_t>(m_ticksHeld - 1);
-            if (tick < PRESETS.size() && Engine::Display::HasWindow()) Rendering::RehearsePreset(PRESETS[tick]);
-            // Much is free after a load, and the allocator would keep it.
-            if (m_ticksHeld == TICK_TO_FREE) malloc_trim(0);
-            return true;
-        }
+        constexpr int32_t PRESETS = 3, TICK_TO_FREE = PRESETS + 1;
+        const int32_t tick = m_ticksHeld++;
+        if (tick < PRESETS && Engine::Display::HasWindow())
+            Rendering::RehearsePreset(GetGraphicSettings(Role(), Rendering::EGraphicQuality(tick)));
+        // Much is free after a load, and the allocator would keep it.
+        if (tick == TICK_TO_FREE) malloc_trim(0);
+        if (tick <= TICK_TO_FREE) return true;
         // Waits until the game runs smoothly after a load. There is a limit, because players with a slow machine must
         // get in too.
         const auto* pace = Game().TryUnique<FramerateInfo>();
-        return p_isUp && m_ticksHeld <= LONGEST_HOLD.Ticks && pace && pace->TickRate < LEAST_TICK_RATE;
+        return tick < LONGEST_HOLD.Ticks && pace && pace->TickRate < LEAST_TICK_RATE;
     }
 
     bool IsAnythingMissing() const {
