@@ -40,6 +40,7 @@ const DB::AvatarDBUtil::Record* StoredLook(Contexts& p_client) {
 
 Engine::Routine StoreLook(Contexts& p_client, Avatar p_look, bool& p_isStored) {
     constexpr double SECONDS_TO_NEXT_TRY = 2, MOST_SECONDS = 12;
+    p_look.Id = LocalPlayerOf(p_client.game)->Get<AvatarId>().DBId;
     const double start = Engine::GameTime();
     for (double nextTry = start;; co_await Engine::NextFrame()) {
         const auto* stored = StoredLook(p_client);

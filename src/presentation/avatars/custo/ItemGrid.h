@@ -15,8 +15,8 @@ std::optional<Entitlement> LocalEntitlement(Contexts& p_client);
 /// The local player's look in the services. Null until the client has read it. It has no items until the player has
 /// accepted a look for the first time.
 const DB::AvatarDBUtil::Record* StoredLook(Contexts& p_client);
-/// Sends the look until the services have it, because they can be away for a moment. After some seconds without them,
-/// p_isStored is false.
+/// Sends the local player's look until the services have it, because they can be away for a moment. After some seconds
+/// without them, p_isStored is false.
 Engine::Routine StoreLook(Contexts& p_client, Avatar p_look, bool& p_isStored);
 /// The text of a term that has the variable ITEM_NAME.
 Localization::LocalizedTextProvider TextAbout(const LocalizedString& p_term, const Item& p_item);

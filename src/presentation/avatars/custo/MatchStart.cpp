@@ -24,18 +24,17 @@ struct AvatarCustomizationEnder : DrovSystem {
         const auto* edited = p_player.TryGet<AvatarHolder>();
         const auto* stored = UI::StoredLook(Role());
         if (edited && stored && !DB::AvatarDBUtil::SameAs(edited->Avatar, *stored))
-            m_saving.Start(Save(edited->Avatar, stored->Id));
+            m_saving.Start(Save(edited->Avatar));
         CreateInput<Inputs::ExitAvatarCustomization>(Role());
     }
 
 private:
     /// Then tells the player whether the look is saved. The film at the start of a match takes longer than a notice
     /// waits.
-    Engine::Routine Save(Avatar p_look, std::string p_id) {
+    Engine::Routine Save(Avatar p_look) {
         std::string news = ReasonNotToSave(p_look);
         if (news.empty()) {
             bool isStored = false;
-            p_look.Id = std::move(p_id);
             co_await UI::StoreLook(Role(), std::move(p_look), isStored);
             news = LocalizedTextProvider::WithTerm({isStored ? "Custo.Kept" : "Custo.NotKept"}).GetText();
         }

@@ -56,7 +56,6 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
             if (isListed && user->HasUnlocked(*worn.Asset)) return Beside<AvatarCustoItemGrid>().Offer(*worn.Asset);
             return Run(Notify(TextAbout(Get().UnownedText, *worn.Asset).GetText()));
         }
-        avatar.Id = LocalPlayerOf(Role().game)->Get<AvatarId>().DBId;
         Run(Save(std::move(avatar)));
     }
 
