@@ -415,15 +415,15 @@ void ForgetMatches(Store& p_store) {
     call.Db.Run("DELETE FROM waiting", {});
     // Otherwise, the players of yesterday evening would stand in the village for two minutes, and still be in their
     // teams. Those who have just been here find their places again.
-    for (const std::string& user :
-         call.Db.Texts("DELETE FROM players WHERE user NOT IN "
-                       "(SELECT user FROM tokens WHERE kind = 'bearer' AND expires > ?) RETURNING user",
-                       {call.Now}))
-        call.Db.Run(
-            "DELETE FROM shared_state WHERE key IN (SELECT key FROM "
-            "(SELECT key, CAST(value AS TEXT) AS state FROM shared_state) "
-            "WHERE CASE WHEN json_valid(state) THEN json_extract(state, '$.UserRef.UserID') END = ?)",
-            {user});
+    call.Db.Run(
+        "DELETE FROM players WHERE user NOT IN (SELECT user FROM tokens WHERE kind = 'bearer' AND expires > ?)",
+        {call.Now});
+    call.Db.Run(
+        "DELETE FROM shared_state WHERE key IN (SELECT key FROM "
+        "(SELECT key, CAST(value AS TEXT) AS state FROM shared_state) "
+        "WHERE CASE WHEN json_valid(state) THEN json_extract(state, '$.UserRef.UserID') END "
+        "NOT IN (SELECT user FROM players UNION SELECT ''))",
+        {});
     call.Commit();
 }
 
