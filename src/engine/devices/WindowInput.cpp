@@ -247,15 +247,12 @@ void FollowWishes(SDL_Window& p_window) {
         // The invisible pointer may have come to the edge of the window: the next click would hit another program.
         if (!p_isOn && SDL_GetKeyboardFocus() == &p_window) PutPointerInMiddle(p_window);
     });
-    const bool isActive = SDL_IsTextInputActive() == SDL_TRUE;
-    if (!Input::IsTyping()) return isActive ? SDL_StopTextInput() : void();
-    // A tap or Tab goes from one field to the next without an end of typing.
+    // The field moves while its menu opens, and a tap or Tab goes from one field to the next.
     static SDL_Rect told{};
     const SDL_Rect field = InPoints(p_window, Input::TypingField());
-    if (isActive && SDL_RectEquals(&field, &told) == SDL_TRUE) return;
-    told = field;
-    SDL_SetTextInputRect(&field);
-    SDL_StartTextInput();
+    if (Input::IsTyping() && SDL_RectEquals(&field, &told) == SDL_FALSE) SDL_SetTextInputRect(&(told = field));
+    if (Input::IsTyping() != (SDL_IsTextInputActive() == SDL_TRUE))
+        Input::IsTyping() ? SDL_StartTextInput() : SDL_StopTextInput();
 }
 
 }
