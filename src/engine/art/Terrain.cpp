@@ -55,9 +55,10 @@ public:
 
     TerrainPiece Build() {
         // Things in neighbouring tiles darken this ground too, and may leave no way to those of this tile.
-        const float margin = m_use == ETerrainUse::Solid ? REACH_OF_THINGS : 12;
+        constexpr float MARGIN = 12;
+        static_assert(MARGIN >= REACH_OF_THINGS);
         std::vector<Placed> placed =
-            PlaceIn({m_area.X - margin, m_area.Y - margin, m_area.Width + 2 * margin, m_area.Height + 2 * margin},
+            PlaceIn({m_area.X - MARGIN, m_area.Y - MARGIN, m_area.Width + 2 * MARGIN, m_area.Height + 2 * MARGIN},
                     m_land, m_ground, m_library.Colors, [&](const std::string& p_model) { return IsWanted(p_model); });
         OpenGaps(placed);
         const std::vector<GroundFacet> facets = m_ground.FacetsIn(Overlap(m_area, m_ground.Extent()));
@@ -73,7 +74,7 @@ public:
     }
 
 private:
-    static constexpr float REACH_OF_THINGS = 10;  // between the places of two that touch
+    static constexpr float REACH_OF_THINGS = 10;  ///< metres; the places of two that touch are never further apart
 
     static bool IsSolid(const Solids& p_solids) {
         return !p_solids.Obstacles.Indices.empty() || !p_solids.Walkable.Indices.empty();
@@ -91,24 +92,25 @@ private:
     }
 
     /// A player gets stuck in a gap that is a little too narrow. So a scattered thing is left out when it would make one
-    /// with a thing that comes before it. All tiles and uses must agree, so it doesn't matter whether that one stays.
+    /// with a thing that comes before it, even if that one is left out too: neighbouring tiles must come to the same
+    /// result, and each knows only its surroundings.
     void OpenGaps(std::vector<Placed>& p_placed) {
-        constexpr float WIDTH_OF_PLAYER = 1.15f;
-        std::vector<const Placed*> solid;
-        for (const Placed& one : p_placed)
-            if (!SolidsOf(*one.Model).Obstacles.Vertices.empty()) solid.push_back(&one);
-        std::vector<const Placed*> closing;
-        for (size_t i = 0; i < solid.size(); ++i)
-            for (size_t k = 0; k < i && solid[i]->IsScattered; ++k) {
-                const Vector2 way = solid[k]->Place() - solid[i]->Place();
-                const float distance = way.Length();
-                if (distance <= 0 || distance > REACH_OF_THINGS) continue;
-                const float gap = distance - ReachOf(*solid[i], way / distance) - ReachOf(*solid[k], way / -distance);
-                if (gap <= 0 || gap >= WIDTH_OF_PLAYER) continue;
-                closing.push_back(solid[i]);
-                break;
-            }
+        std::vector<const Placed*> solid, closing;
+        for (const Placed& one : p_placed) {
+            if (SolidsOf(*one.Model).Obstacles.Vertices.empty()) continue;
+            const auto isNarrow = [&](const Placed* p_before) { return IsGapNarrow(one, *p_before); };
+            if (one.IsScattered && std::ranges::any_of(solid, isNarrow)) closing.push_back(&one);
+            solid.push_back(&one);
+        }
         std::erase_if(p_placed, [&](const Placed& p_one) { return std::ranges::binary_search(closing, &p_one); });
+    }
+    bool IsGapNarrow(const Placed& p_one, const Placed& p_other) {
+        constexpr float WIDTH_OF_PLAYER = 1.15f;
+        const Vector2 way = p_other.Place() - p_one.Place();
+        const float distance = way.Length();
+        if (distance <= 0 || distance > REACH_OF_THINGS) return false;
+        const float gap = distance - ReachOf(p_one, way / distance) - ReachOf(p_other, way / -distance);
+        return gap > 0 && gap < WIDTH_OF_PLAYER;
     }
     /// How far a solid thing goes from its place in a direction.
     float ReachOf(const Placed& p_one, Vector2 p_direction) {
