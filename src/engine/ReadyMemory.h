@@ -7,9 +7,9 @@
 
 namespace Drovix::Engine {
 
-/// Call it before much is created in one picture. The system provides new memory page by page, when the program first
-/// writes to it, and some machines need 20 µs for each page. Here another thread waits for that, and the caller then
-/// finds the memory among what is free. It takes nothing new while enough is free. Main thread only.
+/// Call it before a picture in which much is created. The system provides new memory page by page, when the program
+/// first writes to it, and some machines need 20 µs for each page. Here another thread waits for that, and the caller
+/// then finds the memory among what is free. It takes nothing new while enough is free. Main thread only.
 inline void ReadyMemory(size_t p_bytes) {
     constexpr size_t BLOCK = 64 << 10, PAGE = 4 << 10;
     std::vector<std::unique_ptr<volatile char[]>> blocks(p_bytes / BLOCK);

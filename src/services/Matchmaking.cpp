@@ -415,9 +415,8 @@ void ForgetMatches(Store& p_store) {
     call.Db.Run("DELETE FROM waiting", {});
     // Otherwise, the players of yesterday evening would stand in the village for two minutes, and still be in their
     // teams. Those who have just been here find their places again.
-    call.Db.Run(
-        "DELETE FROM players WHERE user NOT IN (SELECT user FROM tokens WHERE kind = 'bearer' AND expires > ?)",
-        {call.Now});
+    call.Db.Run("DELETE FROM players WHERE user NOT IN (SELECT user FROM tokens WHERE kind = 'bearer' AND expires > ?)",
+                {call.Now});
     call.Db.Run(
         "DELETE FROM shared_state WHERE key IN (SELECT key FROM "
         "(SELECT key, CAST(value AS TEXT) AS state FROM shared_state) "

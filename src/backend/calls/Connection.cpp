@@ -232,7 +232,7 @@ struct Connection::Transport {
     struct Entry {
         std::shared_ptr<RunningCall> Call;
         std::string Token;  ///< the token that was sent with the call
-        bool IsRepeated;    ///< until there is an answer: the backend carries it out only once
+        bool IsRepeated;    ///< until there is an answer, because the backend carries it out only once
     };
 
     static inline std::vector<Transport*> s_all;

@@ -91,9 +91,9 @@ private:
         return m_solids[p_model] = BuildSolids(m_library.ModelNamed(p_model), m_library);
     }
 
-    /// A player gets stuck in a gap that is a little too narrow. So a scattered thing is left out when it would make one
-    /// with a thing that comes before it, even if that one is left out too: neighbouring tiles must come to the same
-    /// result, and each knows only its surroundings.
+    /// A player gets stuck in a gap that is a little too narrow. So a scattered thing is left out when it would make
+    /// one with a thing that comes before it, even if that one is left out too: neighbouring tiles must come to the
+    /// same result, and each knows only its surroundings.
     void OpenGaps(std::vector<Placed>& p_placed) {
         std::vector<const Placed*> solid, closing;
         for (const Placed& one : p_placed) {

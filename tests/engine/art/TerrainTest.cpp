@@ -75,7 +75,7 @@ TEST_F(SmallLand, HasNoGapThatIsALittleTooNarrowForAPlayer) {
     const TerrainPiece piece = BuildTerrain(Land, Library, ETerrainUse::Near);
     const std::vector<MeshInstance>& posts = piece.Things[0].Instances;
     ASSERT_GT(posts.size(), 50u);
-    // However they are turned, two posts leave some room between them there, but not enough.
+    // At such a distance, the gap between two posts is too narrow, however they are turned.
     for (const MeshInstance& one : posts)
         for (const MeshInstance& other : posts) {
             const Vector3 way = other.Pose.Position - one.Pose.Position;

@@ -21,7 +21,7 @@ bool HasRequested(GameContext& p_game, const GameEntity& p_player, uint32_t p_te
 
 /// Sends a player news of a team, which may name a member. Does nothing for bots, and for players without a connection.
 void Notify(Contexts& p_server, const GameEntity* p_player, const LocalizedString& p_term, const Text& p_member = {});
-/// Sends news of a present or former member to all members on this server but p_except.
+/// Sends news of a player, who may have left the team, to all its members on this server but p_except.
 void NotifyTeam(Contexts& p_server, uint32_t p_teamId, const LocalizedString& p_term, const Text& p_member,
                 const GameEntity* p_except = nullptr);
 

@@ -29,8 +29,8 @@ struct AvatarCustomizationEnder : DrovSystem {
     }
 
 private:
-    /// Then tells the player whether the look is saved. The film at the start of a match takes longer than a notice
-    /// waits.
+    /// Also tells the player whether the look is saved, but only after the film at the start of the match: a notice
+    /// doesn't wait that long.
     Engine::Routine Save(Avatar p_look) {
         std::string news = ReasonNotToSave(p_look);
         if (news.empty()) {

@@ -229,7 +229,7 @@ private:
                 player->Has<Cinematics::CinematicRef>() || player->Is<Moderation::Banned>());
     }
 
-    /// A match has no crowd, and a phone has little memory for it already.
+    /// A match has no crowd, and takes nearly all the memory that a phone has for the game.
     bool MayMeetCrowd() const {
         const GameEntity* player = LocalPlayerOf(Game());
         return Engine::Display::HasWindow() && !(player && player->Is<Episodes::InExploration>());

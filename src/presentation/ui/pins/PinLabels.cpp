@@ -148,7 +148,8 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         p_name.Place.Width += 2 * margin;
         return m_names->HasRoomFor(p_name);
     }
-    /// Half a name at the edge of the screen would be another name. The level before it may be cut a little.
+    /// At the edge of the screen, a part of a name would read like another name. The level before it may be cut a
+    /// little.
     static bool IsWhole(const Rect& p_name, float p_tolerance) {
         return p_name.X >= -p_tolerance && p_name.XMax() <= Screen::Width() + p_tolerance;
     }
@@ -159,7 +160,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         return Vector2{place.X - Screen::Width() / 2.f, place.Y - Screen::Height() / 2.f}.Length() <
                Get().ScreenCenterRadius * Screen::Height() / 720 * (m_isAimed ? 1.2f : 1);  // recoil moves the place
     }
-    /// Robots belong to nobody.
+    /// False for robots, who are nobody's friends.
     bool IsOfFriend() const {
         const GameEntity* owner = Role().game.Find<Indices::Id>(Entity().GetOrDefault<UI::GameEntityRef>().EntityId);
         return owner && owner->Is<Players::Player>() && !Entity().GetOrDefault<PinLabel>().IsEnemy;
