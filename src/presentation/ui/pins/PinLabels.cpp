@@ -111,12 +111,12 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         const bool isPerson = Entity().Has<PinLabel>() && !Entity().Get<PinLabel>().IsMinion;
         const PinLabelRanges& ends = Get();
         // The label of somebody who walks along a limit must not blink.
-        const auto isWithin = [&](bool p_isShown, float p_end) { return distance < p_end + (p_isShown ? 2 : 0); };
-        if (m_triangle)
-            m_triangle->SetAlpha(isPerson &&
-                                 isWithin(m_triangle->IsVisible(), isAimed ? ends.LongRange : ends.MediumRange));
-        const bool hasBar = m_healthBar && !m_isInHQ &&
-                            isWithin(m_healthBar->IsVisible(), isAimed ? ends.MediumRange : ends.CloseRange);
+        const auto isWithin = [&](const OptionalPart<CanvasGroup>& p_part, float p_end) {
+            return distance < p_end + (p_part && p_part->IsVisible() ? 2 : 0);
+        };
+        Fade(m_triangle, isPerson && isWithin(m_triangle, isAimed ? ends.LongRange : ends.MediumRange));
+        const bool hasBar =
+            m_healthBar && !m_isInHQ && isWithin(m_healthBar, isAimed ? ends.MediumRange : ends.CloseRange);
         const bool hasRoom =
             !m_name || UpdateName(distance, isAimed ? ends.CloseRange : ends.ExtremeCloseRange, isPerson, hasBar);
         // Without its name, the bar of a friend would lie on the name of another one.
