@@ -190,6 +190,7 @@ TEST_F(Revival, GivesTheMoreOfWhatTheHelperAndTheFallenCanDo) {
         OnServer(1).Replace<ReviveHealthRestoration>({fallen});
         Hold(2, 20);
         EXPECT_EQ(HealthOf(1), health);
+        Settle();
         Hurt(1, 100);
         Settle();
     }
@@ -202,11 +203,11 @@ TEST_F(Revival, NeitherAnEnemyNorItselfNorWhoIsFarCanAndAPauseOrAHitStartsOver) 
     Hold(2, 110);
     Place(2, {2, 0, 10});
     Hold(2, 60);
-    Match.RunTicks(7);
+    Match.RunTicks(13);
     Hold(2, 60);
     Hurt(2, 1);
     Hold(2, 60);
-    Settle();
+    Match.RunTicks(20);
     EXPECT_EQ(HealthOf(1), 0);
     EXPECT_EQ(CountOf<ReviveTimer>(Match.Server()), 0u);
 }

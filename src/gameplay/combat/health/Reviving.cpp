@@ -115,8 +115,9 @@ private:
 }
 
 struct ReviveCanceller : DrovSystem {
-    /// Inputs get lost, and a slow phone sends fewer than one a tick.
-    static constexpr uint32_t MAX_TICKS_WITHOUT_INPUT = 5;
+    /// Inputs get lost, and a busy computer or phone sends none for up to 270 ms. With a shorter limit, its player held
+    /// the button in vain: the revival began again and again.
+    static constexpr uint32_t MAX_TICKS_WITHOUT_INPUT = 10;
     static constexpr auto Whom = AllOf<ReviveTimer>().NoneOf<Destroyed>();
 
     void Update(GameEntity& p_timer) {

@@ -33,6 +33,7 @@
 #include "engine/render/Texture.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
+#include "gameplay/common/EpisodeUtil.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "net/transport/NetworkManager.h"
 #include "presentation/rendering/GraphicSettingsUtil.h"
@@ -193,9 +194,9 @@ struct WorldLoadingRequest final : ALoadingRequest {
 private:
     bool IsNeeded(bool p_isUp) override {
         if (IsOnboarding() || !Config().HasUnique<LoadingScreenConfigComponent>()) return false;
+        if (MayMeetCrowd() && m_ticksToCrowd++ % TICKS_TO_READY_MEMORY == 0) Engine::ReadyMemory(MEMORY_OF_CROWD);
         if (IsAnythingMissing() || (p_isUp && !(HasArrived() && Rendering::AreShadersReady()))) {
             m_ticksHeld = 0;
-            if (MayMeetCrowd() && m_ticksLoading++ % TICKS_TO_READY_MEMORY == 0) Engine::ReadyMemory(MEMORY_OF_CROWD);
             return true;
         }
         if (!p_isUp) return false;
@@ -205,8 +206,8 @@ private:
         const int32_t tick = m_ticksHeld++;
         if (tick < PRESETS && Engine::Display::HasWindow())
             Rendering::RehearsePreset(GetGraphicSettings(Role(), Rendering::EGraphicQuality(tick)));
-        // Much is free after a load, and the allocator would keep it.
-        if (tick == TICK_TO_FREE) malloc_trim(0);
+        // Much is free after a load, and the allocator would keep it. To give it back takes up to a tick.
+        if (tick == TICK_TO_FREE) Engine::StartDetached([] { malloc_trim(0); });
         if (tick <= TICK_TO_FREE) return true;
         // Waits until the game runs smoothly after a load. There is a limit, because players with a slow machine must
         // get in too.
@@ -229,10 +230,15 @@ private:
                 player->Has<Cinematics::CinematicRef>() || player->Is<Moderation::Banned>());
     }
 
-    /// A match has no crowd, and takes nearly all the memory that a phone has for the game.
+    /// All players of a full hub come into sight in the same tick: when the player comes home from a match, while the
+    /// hub loads, or with the first snapshot of its server. A match has no crowd, and takes nearly all the memory that
+    /// a phone has for the game.
     bool MayMeetCrowd() const {
+        if (!Engine::Display::HasWindow()) return false;
+        if (!Game().HasUnique<Networking::Snapshots::LastSnapshotAppliedTick>()) return true;
         const GameEntity* player = LocalPlayerOf(Game());
-        return Engine::Display::HasWindow() && !(player && player->Is<Episodes::InExploration>());
+        if (player && player->Is<Episodes::InExploration>()) return EpisodeUtil::IsMatchOver(*player);
+        return IsAnythingMissing() || !HasArrived();
     }
 
     LoadingScreenRequest Look() override {
@@ -240,7 +246,7 @@ private:
     }
 
     GroupOf<In::Game> m_tiles;
-    int32_t m_ticksHeld = 0, m_ticksLoading = 0;
+    int32_t m_ticksHeld = 0, m_ticksToCrowd = 0;
 };
 
 struct CinematicTilesLoadingRequest final : ALoadingRequest {
