@@ -200,7 +200,9 @@ void ServeUntilSignal(const CommandLine& p_line) {
     do {
         GiveLifeSign(store);
         std::string state = StateOf(p_line, host.Port());
-        if (!p_line.Host.Certificate.empty()) state += ". " + certificate.Look(std::time(nullptr));
+        if (!p_line.Host.Certificate.empty())
+            if (const std::string problem = certificate.Look(std::time(nullptr)); !problem.empty())
+                state += ". " + problem;
         Engine::TellServiceManager("STATUS=" + state);
         malloc_trim(0);  // after a flood, the C library would keep all the memory for a next one
     } while (sigtimedwait(&signals, nullptr, &pause) < 0);
