@@ -182,7 +182,6 @@ private:
 struct WorldLoadingRequest final : ALoadingRequest {
     static constexpr float LEAST_TICK_RATE = 20;
     static constexpr auto LONGEST_HOLD = Times::Duration::FromSeconds(5);
-    // All players of a full hub come into sight in the same tick, which may be any tick of the load.
     static constexpr size_t MEMORY_OF_CROWD = 8 << 20;
     static constexpr int32_t TICKS_TO_READY_MEMORY = 5;
 
