@@ -85,7 +85,9 @@ private:
 struct PlayerDBRemover : APlayersTableWriter {
     void Initialize() { m_leaving = Game().GetGroup(SIMULATED.AllOf<Players::PlayerDespawnTimer>()); }
     void Execute() {
-        if (CLIOptions::MatchmakingDisabled()) return;
+        // A player without a row here has no server. So this server would drop the player's entity, and the world's
+        // state, when it comes, would keep the player for ever.
+        if (CLIOptions::MatchmakingDisabled() || Sharing::IsAwaited(Role())) return;
         if (!std::exchange(m_hasStarted, true)) RemoveThoseWhoLeftBefore();
         // Players who have come back while the backend couldn't be reached keep their row.
         std::erase_if(m_pending, [this](const auto& p_entry) {
