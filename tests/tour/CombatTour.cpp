@@ -183,8 +183,15 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     ASSERT_TRUE(Until([&] { return Client().game.Find<Indices::Id>(IdOf(*Friend))->Has<KnockedOut>(); }));
     RunTicks(15);
     Stop("friend-down-before-enemy");
-    Put(*Friend, PlaceOf(Player()) + Vector3{2.2f, 0, 1}, 140);
-    LookAt(PlaceOf(*Friend) + UP * 0.8f);
+    // The body lies behind the feet, and stays so while the fallen player looks around.
+    const Vector3 ahead = (PlaceOf(*Foe) - PlaceOf(Player())).Normalized();
+    Friend->Replace<CurrentHealth>({100});
+    Put(*Friend, PlaceOf(Player()) + ahead * 4.2f, 45);
+    RunTicks(30);
+    Hurt(*Friend, 500);
+    ASSERT_TRUE(Until([&] { return Client().game.Find<Indices::Id>(IdOf(*Friend))->Has<KnockedOut>(); }));
+    Put(*Friend, PlaceOf(*Friend), 200);
+    RunTicks(15);
     ASSERT_TRUE(Until([&] { return Shows("Hold to revive"); }));
     Feed::Press(EKey::E);
     RunTicks(50);

@@ -5,6 +5,7 @@
 #include "data/combat/Revive.h"
 #include "data/ui/Elements.h"
 #include "engine/RareUpdates.h"
+#include "presentation/avatars/AnimatorView.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/pins/PinParts.h"
@@ -24,7 +25,7 @@ static constexpr float REACH_IN_TIME = 30;  // metres
 
 struct RevivingSettings {
     AssetReference RevivePinTemplate, BeingRevivedPinTemplate;
-    Vector3 RevivePinAnchor, BeingRevivedPinAnchor;  ///< from the feet
+    Vector3 RevivePinAnchor, BeingRevivedPinAnchor;  ///< from the feet; +z is where the body faced when it fell
 };
 FIELDS(RevivingSettings, RevivePinTemplate, BeingRevivedPinTemplate, RevivePinAnchor, BeingRevivedPinAnchor)
 
@@ -40,12 +41,12 @@ class RevivingView final : public GameView<RevivingSettings> {
         if (!m_revivePin.Get()) {
             UIEntity& pin = m_revivePin.Create(Role().uI, Get().RevivePinTemplate);
             pin.Add<GameEntityRef>({id});
-            pin.Add<Pins::PinFollowGameEntity>({id, Get().RevivePinAnchor});
             pin.Add<Drovix::UI::Displayable>({IsNear()});
         }
+        Pins::MovePin(*m_revivePin.Get(), OnBody(Get().RevivePinAnchor));
         RefreshHoldTime(*m_revivePin.Get());
         if (!m_revivePin.Get()->Is<PinHolding>()) return m_beingRevivedPin.Destroy();
-        ShowProgress(id);
+        ShowProgress();
         if (std::exchange(m_sentTick, Now()) != Now()) CreateInput<Inputs::Revive>(Role(), {id});
     }
 
@@ -68,10 +69,15 @@ class RevivingView final : public GameView<RevivingSettings> {
             p_pin.Change<Pins::PinHold>([&](Pins::PinHold& p_hold) { p_hold.HoldDuration = time; });
     }
 
-    void ShowProgress(uint32_t p_fallen) {
-        if (!m_beingRevivedPin.Get())
-            m_beingRevivedPin.Create(Role().uI, Get().BeingRevivedPinTemplate)
-                .Add<Pins::PinFollowGameEntity>({p_fallen, Get().BeingRevivedPinAnchor});
+    /// A knocked-out player looks around, which turns the entity, but the body stays as it lies.
+    Vector3 OnBody(Vector3 p_anchor) const {
+        const Animations::CharacterAnimator* body = Animations::AnimatorOf(Owner());
+        return Owner().WorldPosition() + (body ? body->Owner() : Owner()).WorldRotation() * p_anchor;
+    }
+
+    void ShowProgress() {
+        if (!m_beingRevivedPin.Get()) m_beingRevivedPin.Create(Role().uI, Get().BeingRevivedPinTemplate);
+        Pins::MovePin(*m_beingRevivedPin.Get(), OnBody(Get().BeingRevivedPinAnchor));
         if (const auto* revival = Entity().TryGet<BeingRevived>())
             m_beingRevivedPin.Get()->Replace<GameEntityRef>({revival->TimerId});
     }
