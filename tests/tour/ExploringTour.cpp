@@ -112,6 +112,9 @@ protected:
         Player().Replace<PlayerExperience>({1, 245, 250});
         const Vector3 item = PlaceOf(*All(AllOf<Loots::Loot>())[0]);
         Put(Player(), item + Vector3{-2, 0, 1}, 0);
+        LookAt(item + UP * 1.5f + Vector3{0.6f, 0, 1.2f});
+        RunTicks(10);
+        Stop("loot-beside-buttons");
         LookAt(item + UP);
         Hold({EKey::E});
         ASSERT_TRUE(Until([&] { return Shows("Level up!"); }));

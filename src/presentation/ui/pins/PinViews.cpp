@@ -43,6 +43,18 @@ class HidesPins final : public Enlisted<HidesPins> {
 public:
     bool Hides(const Rect& p_area) const { return m_rect->WorldRect().Overlaps(p_area) && IsVisible(Owner()); }
     bool IsButton() const { return static_cast<bool>(m_button); }
+    /// Moves an area toward the middle of the screen until it is free of this element. True when it was in the way.
+    bool MoveOut(Rect& p_area) const {
+        if (!Hides(p_area)) return false;
+        const Rect own = m_rect->WorldRect();
+        const Vector2 size = SizeOf(p_area), center = CenterOf(p_area), way = Screen::Size() / 2 - center;
+        const Rect taken = RectAt(MinOf(own) - size / 2, SizeOf(own) + size);
+        const float share = Raycast2DLineRect::RaycastLineRect(center, center + way, taken).t_exit;
+        if (share >= 1) return false;  // it covers the middle, too
+        constexpr float GAP = 1;       // pixels
+        p_area = RectAt(MinOf(p_area) + way * share + way.Normalized() * GAP, size);
+        return true;
+    }
 
 private:
     Part<RectTransform> m_rect{*this};
@@ -73,6 +85,18 @@ static bool IsBelowOthers(const RectTransform& p_sign, float p_width, bool p_isU
         if (!p_isUsed || p_cover.IsButton()) isBelow |= p_cover.Hides(area);
     });
     return isBelow;
+}
+
+/// Where a pin that the player can use is beside all buttons. Below one, nobody could read its key.
+static Vector2 BesideButtons(const RectTransform& p_sign, Vector2 p_anchor) {
+    constexpr float WITH_KEY = 1.4f;  // the keys of both stick out
+    const Vector2 size = SizeOf(p_sign.WorldRect()) * WITH_KEY;
+    Rect area = RectAt(Engine::Times(p_anchor, Screen::Size()) - size / 2, size);
+    // Beside one button may be the next one.
+    for (bool wasMoved = true; std::exchange(wasMoved, false);)
+        HidesPins::ForEachShown(
+            [&](const HidesPins& p_cover) { wasMoved |= p_cover.IsButton() && p_cover.MoveOut(area); });
+    return {CenterOf(area).X / Screen::Width(), CenterOf(area).Y / Screen::Height()};
 }
 
 /// The parts of a pin that may lie below buttons and titles.
@@ -120,7 +144,10 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
         const auto point = IsLinked() ? Project(Entity(), Now(), m_way) : std::nullopt;
         if (!point) return Rest();
         Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
-        if (Entity().Is<PinInteractable>()) KeepWhole(anchor);
+        if (Entity().Is<PinInteractable>()) {
+            KeepWhole(anchor);
+            anchor = BesideButtons(*m_rect, anchor);
+        }
         Place(*m_rect, anchor, Entity().GetOrDefault<PinUIPositionOffset>().Offset);
         m_covered.Update(Entity(), *m_rect, Get().Width);
     }

@@ -123,6 +123,29 @@ TEST_F(PinsOnScreen, TheCaptionOfAUsableOneIsNotCutOffAtTheSide) {
     }
 }
 
+TEST_F(PinsOnScreen, TheKeyOfAUsableOneIsNeverBelowAButton) {
+    for (const Vector2Int size : {Vector2Int{1280, 720}, {1440, 1080}, {2400, 1080}}) {
+        const Replaced screen(Engine::Screen::SetSize, Vector2Int{1280, 720}, size);
+        UIEntity& pin = Make("LootPin", {0, 1, 2.5f});
+        pin.Add<PinTap>({});
+        Match.RunTicks(5);
+        for (int place = 0; place < 100; ++place) {
+            Move(pin, {(place % 25 - 12) * 0.16f, 0.4f * (place / 25 + 1), 2.5f}, 2);
+            SCOPED_TRACE(testing::Message() << size.X << " pixels, place " << place);
+            const std::vector<Engine::VisibleText> texts = Engine::VisibleTexts();
+            const auto own = std::ranges::find(texts, "E", &Engine::VisibleText::Text);
+            ASSERT_NE(own, texts.end());
+            for (const Engine::VisibleText& text : texts) {
+                if (text.Text == "E" || text.Element->Name() != "Key") continue;
+                Engine::Object& button = *text.Element->Parent()->Parent();
+                EXPECT_FALSE(Engine::Ensure<Engine::RectTransform>(button).WorldRect().Overlaps(own->Pixels));
+            }
+        }
+        pin.Set<Destroyed>(true);
+        Match.RunTicks(2);
+    }
+}
+
 TEST_F(PinsOnScreen, AHoldActsOnceAndNotWhenItIsCutShort) {
     int actions = 0;
     UIEntity& pin = Make("HoldPin", {0, 1.5f, 3});
