@@ -59,7 +59,7 @@ static Engine::Tween ShowLater(Engine::CanvasGroup& p_group, Times::Duration p_d
 struct GameOverSettings {
     AssetReference SuccessSoundAsset, FailedSoundAsset;
     LocalizedString LoseTerm, VictoryTerm;
-    Times::Duration TimeBeforeContinue{40}, TimeBeforeAutoSkip{150};
+    Times::Duration TimeBeforeContinue{60}, TimeBeforeAutoSkip{150};
 };
 FIELDS(GameOverSettings, SuccessSoundAsset, FailedSoundAsset, LoseTerm, VictoryTerm, TimeBeforeContinue,
        TimeBeforeAutoSkip)
@@ -78,7 +78,7 @@ class EpisodeGameOverOverlayView final
         m_gameOver->Play();
         m_sound = AudioManager::Play(p_end.Victory ? Get().SuccessSoundAsset : Get().FailedSoundAsset);
         // The result appears in the middle of a fight. A player who wants to press "Respawn" at that moment must not
-        // skip it by mistake.
+        // skip it by mistake. The key for the next match waits as long in the town.
         m_offer = ShowLater(*m_continue, Get().TimeBeforeContinue);
         m_autoSkip.Start(SkipLater());
     }

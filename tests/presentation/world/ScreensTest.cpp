@@ -264,7 +264,11 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     Game.OnServer(ME).Add<EpisodeGameOver>({false});
     Game.Await("the verdict", [] { return Shows("DEFEAT"); });
     EXPECT_FALSE(Client.uI.Is<Drovix::UI::CurrentMenu>());
-    Hold({EKey::Enter});  // a player may still press the key for "Respawn"
+    RunTicks(45);
+    Engine::Feed::Press(EKey::Enter);  // a player may still press the key for "Respawn"
+    Game.Await("the way on", [] { return FindTouchable("Continue").has_value(); });
+    RunTicks(5);
+    Engine::Feed::Release(EKey::Enter);
     RunTicks(5);
     EXPECT_TRUE(Game.OnServer(ME).Has<EpisodeGameOver>());
     Await("Continue");
