@@ -117,7 +117,7 @@ public:
             if (m_last.PlayersIn > most) waited = 0;
             most = std::max(most, m_last.PlayersIn);
         }
-        // Each new player gets decks and cards, and hundreds never come at once.
+        // The servers still hear of each player from the services, and hundreds never come at once.
         constexpr int SECONDS_UNTIL_SETTLED = 5;
         for (int second = 0; second < SECONDS_UNTIL_SETTLED; ++second) PlayASecond("settling");
     }

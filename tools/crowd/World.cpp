@@ -12,6 +12,7 @@
 #include "core/base/Format.h"
 #include "engine/Loop.h"
 #include "services/Accounts.h"
+#include "services/Belongings.h"
 #include "tests/support/FreePort.h"
 
 namespace Drovix::Crowd {
@@ -81,9 +82,22 @@ auto World::Ask(const TMethod& p_method, const typename TMethod::Request& p_requ
     return call.Result();
 }
 
+/// Gives a full deck to a player. A new player's first cards take the server some thirty calls, and hundreds of new
+/// players never come at once.
+static void GiveDeck(Services::Store& p_store, const std::string& p_user) {
+    constexpr size_t DECK_SIZE = 12;
+    Services::Call call(p_store);
+    for (size_t i = 0; i < DECK_SIZE; ++i)
+        Services::GiveCard(call, p_user, call.Catalogue.Cards[i % call.Catalogue.Cards.size()].Id);
+    call.Db.Run("UPDATE cards SET in_deck = 1 WHERE user = ?", {p_user});
+    call.Commit();
+}
+
 Api::AuthResponse World::SignIn(int p_player) {
     const auto [email, password] = Services::PlayerAccount(m_store, Format("Walker%d", p_player + 1));
-    return Ask(Api::LoginPasswordConnection::Signin, {email, password});
+    const Api::AuthResponse signedIn = Ask(Api::LoginPasswordConnection::Signin, {email, password});
+    GiveDeck(m_store, signedIn.UserId);
+    return signedIn;
 }
 
 void World::Dress(const Api::AuthResponse& p_user, int p_player) {
