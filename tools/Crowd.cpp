@@ -117,9 +117,13 @@ public:
             if (m_last.PlayersIn > most) waited = 0;
             most = std::max(most, m_last.PlayersIn);
         }
-        // The servers still hear of each player from the services, and hundreds never come at once.
+        // The server reads the cards of all, and hears of each player from the services. Hundreds never come at once.
         constexpr int SECONDS_UNTIL_SETTLED = 5;
-        for (int second = 0; second < SECONDS_UNTIL_SETTLED; ++second) PlayASecond("settling");
+        const int longest = SECONDS_UNTIL_SETTLED + m_options.Players / 10;
+        for (int second = 0, settled = 0; second < longest && settled < SECONDS_UNTIL_SETTLED; ++second) {
+            PlayASecond("settling");
+            settled = m_last.PlayersWithCards < m_options.Players ? 0 : settled + 1;
+        }
     }
 
     /// Returns the last line of the output.
@@ -350,8 +354,9 @@ private:
             }
         }
         if (p_stage.empty()) return;
-        std::printf("%s: %d of %d in, %d walking, tick %.2f ms\n", p_stage.c_str(), m_last.PlayersIn, m_options.Players,
-                    m_last.PlayersWalking, MeanOf(std::span(m_ticks).subspan(before)));
+        std::printf("%s: %d of %d in, %d with cards, %d walking, tick %.2f ms\n", p_stage.c_str(), m_last.PlayersIn,
+                    m_options.Players, m_last.PlayersWithCards, m_last.PlayersWalking,
+                    MeanOf(std::span(m_ticks).subspan(before)));
     }
 
     const Options m_options;
