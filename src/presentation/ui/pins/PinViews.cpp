@@ -43,16 +43,17 @@ class HidesPins final : public Enlisted<HidesPins> {
 public:
     bool Hides(const Rect& p_area) const { return m_rect->WorldRect().Overlaps(p_area) && IsVisible(Owner()); }
     bool IsButton() const { return static_cast<bool>(m_button); }
-    /// Moves an area toward the middle of the screen until it is free of this element. True when it was in the way.
+    /// Moves an area sideways, toward the middle of the screen, until it is beside this element. True when it was in the
+    /// way, and there is room.
     bool MoveOut(Rect& p_area) const {
         if (!Hides(p_area)) return false;
         const Rect own = m_rect->WorldRect();
-        const Vector2 size = SizeOf(p_area), center = CenterOf(p_area), way = Screen::Size() / 2 - center;
-        const Rect taken = RectAt(MinOf(own) - size / 2, SizeOf(own) + size);
-        const float share = Raycast2DLineRect::RaycastLineRect(center, center + way, taken).t_exit;
-        if (share >= 1) return false;  // it covers the middle, too
-        constexpr float GAP = 1;       // pixels
-        p_area = RectAt(MinOf(p_area) + way * share + way.Normalized() * GAP, size);
+        const float middle = Screen::Width() / 2, half = p_area.Width / 2;
+        constexpr float GAP = 1;  // pixels
+        const bool isRight = CenterOf(own).X > middle;
+        const float center = isRight ? own.X - GAP - half : own.XMax() + GAP + half;
+        if (isRight ? center < middle : center > middle) return false;
+        p_area.X = center - half;
         return true;
     }
 
@@ -96,7 +97,7 @@ static Vector2 BesideButtons(const RectTransform& p_sign, Vector2 p_anchor) {
     for (bool wasMoved = true; std::exchange(wasMoved, false);)
         HidesPins::ForEachShown(
             [&](const HidesPins& p_cover) { wasMoved |= p_cover.IsButton() && p_cover.MoveOut(area); });
-    return {CenterOf(area).X / Screen::Width(), CenterOf(area).Y / Screen::Height()};
+    return {CenterOf(area).X / Screen::Width(), p_anchor.Y};
 }
 
 /// The parts of a pin that may lie below buttons and titles.
