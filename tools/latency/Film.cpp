@@ -2,6 +2,8 @@
 
 #include <epoxy/gl.h>
 
+#include <algorithm>
+
 #include "core/base/Format.h"
 #include "core/components/ViewComponents.h"
 #include "data/ui/Elements.h"
@@ -32,6 +34,11 @@ void Film::Take() {
     constexpr size_t PICTURES = 30;
     if (m_pictures.size() < PICTURES) m_pictures.push_back(PixelsOfWindow());
     const Rect screen = Engine::RectAt(Vector2(), Engine::Screen::Size());
+    struct Drawn {
+        Rect Place;
+        size_t Order;
+    };
+    std::vector<Drawn> names, signs;
     for (const UIEntity& pin :
          m_client.uI.GetGroup(AllOf<Pins::PinText, UI::GameEntityRef, Views::ViewPrefabInstance>())) {
         Engine::Object* const root = pin.Get<Views::ViewPrefabInstance>().Instance.Get();
@@ -49,8 +56,17 @@ void Film::Take() {
                 part.ChangedAt.push_back(Engine::GameTime());
             part.IsInPicture = isInPicture;
             part.IsShown = isShown;
+            if (!isShown || !isInPicture) continue;
+            const Rect place = object->Find<Engine::RectTransform>()->WorldRect();
+            if (object->Name() == "UserName") names.push_back({place, root->SiblingIndex()});
+            if (object->Name() == "Triangle")  // its corners are empty
+                signs.push_back({Engine::Grown(place, -place.Width / 4), root->SiblingIndex()});
         }
     }
+    for (const Drawn& sign : signs)
+        m_signsOnNames += std::ranges::any_of(
+            names, [&](const Drawn& p_name) { return p_name.Order < sign.Order && p_name.Place.Overlaps(sign.Place); });
+    m_signs += signs.size();
 }
 
 void Film::Finish() const {
@@ -67,6 +83,7 @@ void Film::Finish() const {
     }
     std::printf("Names: %zu parts, which changed %zu times, %zu of them again within a second\n", m_parts.size(),
                 changes, blinks);
+    std::printf("Small signs: %zu in all pictures, %zu of them on a name\n", m_signs, m_signsOnNames);
 }
 
 }

@@ -95,6 +95,13 @@ struct PinBlocked {};
 FIELDS(PinBlocked)
 COMPONENT(PinBlocked, .UI = {85})
 
+/// The pin stays as it is until then, whatever passes in front of it.
+struct PinSteady {
+    double Until = 0;  ///< game time
+};
+FIELDS(PinSteady, Until)
+COMPONENT(PinSteady, .UI = {281})
+
 /// The pin is never shown, whatever the other components say.
 struct PinHide {};
 FIELDS(PinHide)

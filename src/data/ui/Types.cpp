@@ -53,8 +53,8 @@ static void AddTypes(TypeTable& p_types) {
 namespace Pins {
 static void AddTypes(TypeTable& p_types) {
     p_types.Add<Pin, PinsOverlay, PinSpawner, PinSpawned, PinFollowGameEntity, PinUIPositionOffset, PinDistance,
-                PinDistanceModifier, PinVisibleAngle, PinVisible, PinObstacleCheck, PinBlocked, PinHide, PinSize,
-                PinOpacity, PinSticking, PinStickingVisibility, PinInteractable, PinInteractDistance,
+                PinDistanceModifier, PinVisibleAngle, PinVisible, PinObstacleCheck, PinBlocked, PinSteady, PinHide,
+                PinSize, PinOpacity, PinSticking, PinStickingVisibility, PinInteractable, PinInteractDistance,
                 PinInteractionBlocked, PinTap, PinTapFeedback, PinHold, PinHolding, PinHoldAction, PinHoldStartAction,
                 PinHoldFeedback, PinIcon, PinBackground, PinBackgroundColor, PinColor, PinOutlineColor, PinGradient,
                 PinLabel, PinLevel, PinText, PinProgression, PinMiniaturization, CrowdedNames>();

@@ -20,6 +20,7 @@
 #include "gameplay/combat/CombatUtility.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/pins/PinParts.h"
+#include "presentation/ui/pins/Pins.h"
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ShownNames.h"
 
@@ -63,7 +64,9 @@ public:
     /// The width of the name on the screen, in pixels.
     float Width() const { return m_userName->Preferred(0) * m_userName->Owner().WorldScale().X; }
     void SetCanBeVisible(bool p_can) {
-        if (std::exchange(m_canBeVisible, p_can) != p_can) UpdateVisibility();
+        if (std::exchange(m_canBeVisible, p_can) == p_can) return;
+        UpdateVisibility();
+        if (p_can) Owner().SetSiblingIndex(SIZE_MAX);  // the small signs of others lie below its letters
     }
 
 private:
@@ -129,15 +132,18 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         const bool isNear = stays || p_distance < p_range + (wasShown ? 2 : 0);
         const float scale = Owner().WorldScale().X;
         const Rect pin = m_rect->WorldRect();
-        // The name is at the top of the pin, and the health bar below it.
+        // The name is at the top of the pin, and the health bar or the triangle below it.
         constexpr float LEVEL = 40, BAR = 104;
         const float width = isNear ? m_name->Width() + (12 + LEVEL) * scale : LEVEL * scale;
-        const Vector2 size{std::max(width, p_hasBar ? BAR * scale : 0), p_hasBar ? pin.Height : 30 * scale};
+        const Vector2 size{std::max(width, p_hasBar ? BAR * scale : 0), p_hasBar || isNear ? pin.Height : 30 * scale};
         const Vector2 place{CenterOf(pin).X - size.X / 2, pin.YMax() - size.Y};
         const UI::ShownNames::Name own{this, p_distance, RectAt(place, size)};
         const bool hasRoom = (!isNear && !p_isPerson) || m_names.HaveRoomFor(own);
-        m_name->SetCanBeVisible(isNear && hasRoom && m_name->HasText() && (wasShown || MayAppear(own, scale)) &&
-                                IsWhole(own.Place, wasShown ? 10 * scale : 0) && m_names.Admit(own, m_isInHQ));
+        const bool mayShow = isNear && hasRoom && m_name->HasText() && (wasShown || MayAppear(own, scale)) &&
+                             IsWhole(own.Place, wasShown ? 10 * scale : 0);
+        m_name->SetCanBeVisible((stays || mayShow) && m_names.Admit(own, m_isInHQ));
+        if (m_isInHQ && wasShown && !m_name->IsShown()) m_names.MakeWay();
+        if (m_isInHQ && !wasShown && m_name->IsShown()) KeepSteady(Entity());
         Fade(m_level, hasRoom);
         return hasRoom;
     }

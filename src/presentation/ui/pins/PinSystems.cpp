@@ -148,8 +148,9 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
                Cameras::PlayerCamera::Instance && OwnBody();
     }
     void Update(UIEntity& p_pin) {
+        const bool wasVisible = IsDisplayed(&p_pin);
         if (!IsItsTurn(p_pin)) {
-            p_pin.Set<PinVisible>(IsDisplayed(&p_pin));
+            p_pin.Set<PinVisible>(wasVisible);
             return;
         }
         const Vector3 eyes = Cameras::PlayerCamera::Instance->Owner().WorldPosition();
@@ -163,17 +164,21 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
             first && (isInTheWay(*first) ||
                       std::ranges::any_of(world.RaycastAll(eyes, way, way.Length(), {obstacles}), isInTheWay));
         // The name of somebody who walks behind posts and trees would blink, so it changes only when two looks agree.
-        const bool isSure = !p_pin.Has<PinLabel>() || isBlocked == p_pin.Is<PinBlocked>();
-        p_pin.Set<PinVisible>(isSure ? !isBlocked : IsDisplayed(&p_pin));
+        const bool isSure = !p_pin.Has<PinLabel>() || (isBlocked == p_pin.Is<PinBlocked>() && !IsSteady(p_pin));
+        const bool isVisible = isSure ? !isBlocked : wasVisible;
+        if (isVisible != wasVisible && IsInCrowd(p_pin)) KeepSteady(p_pin);
+        p_pin.Set<PinVisible>(isVisible);
         p_pin.Set<PinBlocked>(isBlocked);
     }
 
 private:
-    /// Rays are slow, so a pin looks for obstacles only now and then, and stays as it is until then. In the hub, a name
-    /// looks so rarely that it never comes and goes within a second: otherwise, a crowd would flicker.
-    bool IsItsTurn(const UIEntity& p_pin) const {
+    bool IsInCrowd(const UIEntity& p_pin) const {
         const GameEntity* player = LocalPlayerOf(Game());
-        const uint32_t period = !p_pin.Has<PinLabel>() ? 3 : player && player->Is<Episodes::InHQ>() ? 16 : 6;
+        return p_pin.Has<PinLabel>() && player && player->Is<Episodes::InHQ>();
+    }
+    /// Rays are slow, so a pin looks for obstacles only now and then, and stays as it is until then.
+    bool IsItsTurn(const UIEntity& p_pin) const {
+        const uint32_t period = !p_pin.Has<PinLabel>() ? 3 : IsInCrowd(p_pin) ? 16 : 6;
         const uint32_t tick = Game().Unique<Times::LocalTick>().Current;
         return p_pin.Has<PinSticking>() || (tick + p_pin.Get<Id>().Value) % period == 0;
     }

@@ -4,6 +4,7 @@
 #include "data/body/Transforms.h"
 #include "data/ui/Pins.h"
 #include "ecs/ContextOf.h"
+#include "engine/Loop.h"
 
 namespace Drovix::Pins {
 
@@ -13,5 +14,13 @@ inline void MovePin(UIEntity& p_pin, Vector3 p_place) {
     if (!present || (present->Value - p_place).SqrLength() >= 1e-6f)
         p_pin.Replace<Transforms::WorldPosition>({p_place});
 }
+
+/// Call it when somebody's name or sign in the hub has come or gone. People, names and walls pass each other all the
+/// time there, so the crowd would blink.
+inline void KeepSteady(UIEntity& p_pin) {
+    constexpr double SECONDS = 1.05;  // a second, and a frame
+    p_pin.Replace<PinSteady>({Engine::GameTime() + SECONDS});
+}
+inline bool IsSteady(const UIEntity& p_pin) { return Engine::GameTime() < p_pin.GetOrDefault<PinSteady>().Until; }
 
 }

@@ -37,6 +37,11 @@ protected:
         MovePin(p_pin, p_place);
         Match.RunTicks(p_ticks);
     }
+    void EnterHub() {
+        GameEntity& hub = Match.Server().game.CreateEntity();
+        hub.Set<Episodes::HQ>(true);
+        hub.Add<Zones::Zone>({{{-9, -9}, {9, -9}, {9, 9}, {-9, 9}}, {}, {1}, {}, 30});
+    }
     static Engine::Object& ObjectOf(const UIEntity& p_pin) { return *p_pin.Get<Views::ViewPrefabInstance>().Instance; }
     static float Across(const UIEntity& p_pin) { return ObjectOf(p_pin).WorldPosition().X / Engine::Screen::Width(); }
 };
@@ -325,9 +330,7 @@ TEST(NameLabels, AnotherPlayerHasOneWithPlainNameAndPresentLevel) {
 }
 
 TEST_F(PinsOnScreen, OfACrowdInTheHubOnlyTheNearestHaveAName) {
-    GameEntity& hub = Match.Server().game.CreateEntity();
-    hub.Set<Episodes::HQ>(true);
-    hub.Add<Zones::Zone>({{{-9, -9}, {9, -9}, {9, 9}, {-9, 9}}, {}, {1}, {}, 30});
+    EnterHub();
     GameEntity& stranger = Client.game.CreateEntity();
     stranger.Add<Transforms::Position>({{0, 0, 20}});
     stranger.Add<Views::ClientViewPrefab>({{"MeleeMinionObject"}});
@@ -361,6 +364,21 @@ TEST_F(PinsOnScreen, ANameDoesNotBlinkWhenOthersPassInFrontOfIt) {
     EXPECT_TRUE(name.IsActive());
     Move(passing, {0, 1, 8}, 5);
     EXPECT_TRUE(name.IsActive()) << "it has only just come back";
+}
+
+TEST_F(PinsOnScreen, ANameThatHasJustComeInTheHubStaysForASecondBehindAWall) {
+    EnterHub();
+    UIEntity &pin = Make("NamePin", {0, 1, 10}), &other = Make("NamePin", {3, 1, 12});
+    pin.Add<PinLabel>({});
+    ASSERT_TRUE(Match.RunUntil([&] { return IsDisplayed(&pin); }, 40));
+    Match.RunTicks(40);
+    AddBox({0, 1, 5}, {1, 6, 1});
+    ASSERT_TRUE(Match.RunUntil([&] { return pin.Is<PinBlocked>(); }, 20));
+    pin.Add<PinText>({"Bo"});
+    ASSERT_TRUE(Match.RunUntil([&] { return Shows("Bo"); }, 5));
+    EXPECT_GT(ObjectOf(pin).SiblingIndex(), ObjectOf(other).SiblingIndex()) << "a sign lies on the name";
+    for (int tick = 0; tick < 30; ++tick, Match.RunTicks(1)) EXPECT_TRUE(Shows("Bo")) << tick;
+    EXPECT_TRUE(Match.RunUntil([&] { return !Shows("Bo"); }, 40));
 }
 
 TEST_F(PinsOnScreen, NamesOfFriendAndFoeHaveSignsOfDifferentShape) {
