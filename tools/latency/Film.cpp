@@ -63,10 +63,14 @@ void Film::Take() {
                 signs.push_back({Engine::Grown(place, -place.Width / 4), root->SiblingIndex()});
         }
     }
-    for (const Drawn& sign : signs)
-        m_signsOnNames += std::ranges::any_of(
-            names, [&](const Drawn& p_name) { return p_name.Order < sign.Order && p_name.Place.Overlaps(sign.Place); });
-    m_signs += signs.size();
+    const auto lies = [&](const Drawn& p_part) {
+        return std::ranges::any_of(names, [&](const Drawn& p_name) {
+            return p_name.Order < p_part.Order && p_name.Place.Overlaps(p_part.Place);
+        });
+    };
+    m_names += names.size();
+    m_signsOnNames += std::ranges::count_if(signs, lies);
+    m_namesOnNames += std::ranges::count_if(names, lies);
 }
 
 void Film::Finish() const {
@@ -83,7 +87,8 @@ void Film::Finish() const {
     }
     std::printf("Names: %zu parts, which changed %zu times, %zu of them again within a second\n", m_parts.size(),
                 changes, blinks);
-    std::printf("Small signs: %zu in all pictures, %zu of them on a name\n", m_signs, m_signsOnNames);
+    std::printf("In all pictures: %zu names, on which %zu small signs and %zu names lay\n", m_names, m_signsOnNames,
+                m_namesOnNames);
 }
 
 }

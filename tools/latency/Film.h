@@ -29,7 +29,7 @@ private:
     const std::filesystem::path m_folder;
     std::vector<Engine::Pixels> m_pictures;
     std::map<std::string, Part> m_parts;
-    size_t m_signs = 0, m_signsOnNames = 0;  // in all pictures
+    size_t m_names = 0, m_signsOnNames = 0, m_namesOnNames = 0;  // in all pictures
 };
 
 }
