@@ -94,9 +94,9 @@ protected:
     /// The names of a certificate and its key.
     std::pair<std::string, std::string> MakeCertificate(const std::string& p_name, int p_days) {
         const std::string certificate = m_folder / (p_name + ".pem"), key = m_folder / (p_name + ".key");
-        EXPECT_EQ(Process({"openssl", "req", "-x509", "-newkey", "rsa:2048", "-nodes", "-subj", "/CN=localhost",
-                           "-addext", "subjectAltName=IP:127.0.0.1", "-days", std::to_string(p_days), "-keyout", key,
-                           "-out", certificate})
+        EXPECT_EQ(Process({"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:P-256", "-nodes",
+                           "-subj", "/CN=localhost", "-addext", "subjectAltName=IP:127.0.0.1", "-days",
+                           std::to_string(p_days), "-keyout", key, "-out", certificate})
                       .End(),
                   0);
         return {certificate, key};
