@@ -3,6 +3,7 @@
 
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
+#include "core/components/TimeComponents.h"
 #include "core/components/ViewComponents.h"
 #include "core/math/Numbers.h"
 #include "core/systems/Scheduled.h"
@@ -117,10 +118,14 @@ struct AroundPlayersTilesLoader : AGridWriter {
     }
 
 private:
-    /// The base is loaded while the player waits to be taken there, so that there is no loading screen.
-    static bool IsOnWayHome(const GameEntity& p_player) {
-        return p_player.Has<Episodes::Spawning::RespawnTime>() ||
-               p_player.Has<Episodes::Spawning::TeleportingToSpawn>();
+    /// The base is loaded while the player waits to be taken there, so that there is no loading screen. The player's
+    /// new place comes some ticks after the end of the wait.
+    bool IsOnWayHome(const GameEntity& p_player) {
+        constexpr uint32_t TICKS_TO_ARRIVE = 30;
+        const uint32_t now = Game().Unique<Times::LocalTick>().Current;
+        if (p_player.Has<Episodes::Spawning::RespawnTime>() || p_player.Has<Episodes::Spawning::TeleportingToSpawn>())
+            m_isHomeBy = now + TICKS_TO_ARRIVE;
+        return now < m_isHomeBy;
     }
     const GameEntity* CoreOf(const GameEntity& p_player) const {
         const auto* faction = p_player.TryGet<Factions::FactionRef>();
@@ -144,6 +149,8 @@ private:
         for (const int32_t x : withNeighbour(place.X))
             for (const int32_t y : withNeighbour(place.Z)) Mark({x, y});
     }
+
+    uint32_t m_isHomeBy = 0;
 };
 
 struct TileProxyInstanceCreator : DrovSystem {

@@ -156,27 +156,36 @@ TEST(Spawning, AKnockedOutPlayerRespawnsInTheBaseOnceItsTimeHasCome) {
     }
 }
 
-TEST(Spawning, ARespawnNeedsNoLoadingScreen) {
+TEST(Spawning, TheWayToTheBaseNeedsNoLoadingScreen) {
     TestEpisode episode;
     Contexts &server = episode.Server(), &client = episode.Match.Client();
     Configure<Arena::ArenaConfigComponent>(server, [](auto& p_config) { p_config.FirstWaveDelay = {1'000'000}; });
     episode.Start();
     GameEntity& player = episode.OnServer();
     const GameEntity& base = *client.game.UniqueEntity<Realms::CurrentTile>();
-    // A snapshot comes every three ticks. The player respawns once in each of the three.
-    for (const int tick : {0, 1, 2}) {
-        Walk(episode, ENEMY_BASE);
-        episode.Await("an unloaded base", [&] { return !Realms::RealmUtil::IsTileLoaded(base, client.game); });
-        player.Replace<CurrentHealth>({0});
-        episode.Await("the base", [&] { return Realms::RealmUtil::IsTileLoaded(base, client.game); });
-        player.Replace<RespawnTime>({0});
-        episode.Match.RunTicks(3 - TimeHelpers::Now(server) % 3 + tick);
-        CreateCommand<Inputs::Respawn>(server, {}, IdOf(player));
-        for (int i = 0; i < 15; ++i) {
-            episode.Match.RunTicks(1);
-            EXPECT_TRUE(Realms::RealmUtil::IsCurrentTileLoaded(client.game)) << i << " ticks after tick " << tick;
+    const auto isBaseLoaded = [&] { return Realms::RealmUtil::IsTileLoaded(base, client.game); };
+    // A snapshot comes every three ticks. The player comes once in each of the three, from each of the two ways.
+    for (const bool isKnockedOut : {true, false}) {
+        for (const int tick : {0, 1, 2}) {
+            Walk(episode, ENEMY_BASE);
+            episode.Await("an unloaded base", [&] { return !isBaseLoaded(); });
+            if (isKnockedOut)
+                player.Replace<CurrentHealth>({0});
+            else
+                player.Replace<TeleportingToSpawn>({UINT32_MAX, true});
+            episode.Await("the base", isBaseLoaded);
+            if (isKnockedOut) player.Replace<RespawnTime>({0});
+            episode.Match.RunTicks(3 - TimeHelpers::Now(server) % 3 + tick);
+            if (isKnockedOut)
+                CreateCommand<Inputs::Respawn>(server, {}, IdOf(player));
+            else
+                player.Replace<TeleportingToSpawn>({0, true});
+            for (int i = 0; i < 15; ++i) {
+                episode.Match.RunTicks(1);
+                EXPECT_TRUE(Realms::RealmUtil::IsCurrentTileLoaded(client.game)) << i << " ticks after tick " << tick;
+            }
+            EXPECT_TRUE(IsInBase(episode));
         }
-        EXPECT_TRUE(IsInBase(episode));
     }
 }
 
