@@ -85,10 +85,11 @@ private:
 struct PlayerDBRemover : APlayersTableWriter {
     void Initialize() { m_leaving = Game().GetGroup(SIMULATED.AllOf<Players::PlayerDespawnTimer>()); }
     void Execute() {
-        // A player without a row here has no server. So this server would drop the player's entity, and the world's
-        // state, when it comes, would keep the player for ever.
-        if (CLIOptions::MatchmakingDisabled() || Sharing::IsAwaited(Role())) return;
+        if (CLIOptions::MatchmakingDisabled()) return;
         if (!std::exchange(m_hasStarted, true)) RemoveThoseWhoLeftBefore();
+        // Without a row, a player belongs to no server, and this one drops the entity. If the world's state came only
+        // then, it would keep the player for ever.
+        if (Sharing::IsAwaited(Role())) return;
         // Players who have come back while the backend couldn't be reached keep their row.
         std::erase_if(m_pending, [this](const auto& p_entry) {
             const GameEntity* player = Game().Find<Indices::PlayerByUser>(p_entry.first);
