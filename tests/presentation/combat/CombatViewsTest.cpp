@@ -573,7 +573,7 @@ TEST(KOFeedbackOverlayView, IsNotForTheKnockOutByAFriendWhoHitTheSameEnemy) {
 TEST(RevivingView, ShowsAFriendWhoFallsOutOfSightUnlessHeIsFarAway) {
     TestFight fight({"occult", "occult"});
     FinishLoads(fight);
-    const auto pins = fight.Match.Client(0).uI.GetGroup(AllOf<Pins::PinFollowGameEntity, Pins::PinHold>());
+    const auto pins = fight.Match.Client(0).uI.GetGroup(AllOf<Drovix::UI::GameEntityRef, Pins::PinHold>());
     for (const float distance : {100.f, 10.f}) {
         fight.Place(1, {0, 0, -distance});
         fight.OnServer(1).Replace<CurrentHealth>({0});

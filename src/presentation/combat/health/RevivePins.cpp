@@ -5,7 +5,7 @@
 #include "data/combat/Revive.h"
 #include "data/ui/Elements.h"
 #include "engine/RareUpdates.h"
-#include "presentation/avatars/AnimatorView.h"
+#include "presentation/avatars/CharacterAnimator.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/pins/PinParts.h"
@@ -71,7 +71,7 @@ class RevivingView final : public GameView<RevivingSettings> {
 
     /// A knocked-out player looks around, which turns the entity, but the body stays as it lies.
     Vector3 OnBody(Vector3 p_anchor) const {
-        const Animations::CharacterAnimator* body = Animations::AnimatorOf(Owner());
+        const Animations::CharacterAnimator* body = m_container ? m_container->GetCharacterAnimator() : nullptr;
         return Owner().WorldPosition() + (body ? body->Owner() : Owner()).WorldRotation() * p_anchor;
     }
 
@@ -82,6 +82,7 @@ class RevivingView final : public GameView<RevivingSettings> {
             m_beingRevivedPin.Get()->Replace<GameEntityRef>({revival->TimerId});
     }
 
+    OptionalPart<Animations::IAnimatorContainer> m_container{*this};
     Pins::OwnPin m_revivePin{*this}, m_beingRevivedPin{*this};
     uint32_t m_sentTick = 0;
 };
@@ -125,7 +126,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         m_sign->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
         // The player may have gone far away since, or been sent to the base.
         const bool isNear = DistanceToPlayer() < REACH_IN_TIME;
-        m_body->SetAlpha(isAtEdge    ? isNear && HasRoomAtEdge()
+        m_body->SetAlpha(isAtEdge    ? (isNear && HasRoomAtEdge() ? AT_EDGE : 0)
                          : isInReach ? 1
                                      : Lerp(0.25f, 0.65f, Pins::ClearOfCrosshair(*m_place)));
     }
@@ -136,7 +137,10 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     /// Several friends may lie in the same direction. Only the nearest is shown then. All other names make room for it.
     bool HasRoomAtEdge() {
         constexpr double BEFORE_ALL_NAMES = -1000;
-        return m_names.MayShow({this, BEFORE_ALL_NAMES + DistanceToPlayer(), m_userPlace->WorldRect()});
+        const Rect icon = m_userPlace->WorldRect(), name = m_namePlace->WorldRect();
+        const float width = std::max(icon.Width, m_userName->Preferred(0) * m_userName->Owner().WorldScale().X);
+        const Rect both{Engine::CenterOf(icon).X - width / 2, icon.Y, width, name.YMax() - icon.Y};
+        return m_names.MayShow({this, BEFORE_ALL_NAMES + DistanceToPlayer(), both});
     }
 
     void OnChanged(UIEntity& p_pin, const PinStickingVisibility&) override {
@@ -156,12 +160,15 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     }
 
     Part<Drovix::UI::UserIcon> m_user{*this, "User"};
+    Part<Engine::Label> m_userName{*this, "User/UserName"};
     Part<DrovButtonBase> m_button{*this, "Button"};
     Part<Engine::Object> m_sign{*this, "Sign"}, m_callToAction{*this, "CallToAction"};
     Part<CanvasGroup> m_body{*this, "Body"}, m_userGroup{*this, "User"};
-    Part<RectTransform> m_place{*this}, m_userPlace{*this, "User"}, m_distance{*this, "Distance"};
+    Part<RectTransform> m_place{*this}, m_userPlace{*this, "User"}, m_namePlace{*this, "User/UserName"},
+        m_distance{*this, "Distance"};
     Drovix::UI::NamesBeside m_names{*this};
     static constexpr float UNDER_NAME = 86;  // from the lower edge of the pin
+    static constexpr float AT_EDGE = 0.75f;  // the opacity: an enemy may be behind it there, too
     float m_belowHeart = 0;
 };
 

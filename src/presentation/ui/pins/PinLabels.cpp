@@ -64,9 +64,7 @@ public:
     /// The width of the name on the screen, in pixels.
     float Width() const { return m_userName->Preferred(0) * m_userName->Owner().WorldScale().X; }
     void SetCanBeVisible(bool p_can) {
-        if (std::exchange(m_canBeVisible, p_can) == p_can) return;
-        UpdateVisibility();
-        if (p_can) Owner().SetSiblingIndex(SIZE_MAX);  // the small signs of others lie below its letters
+        if (std::exchange(m_canBeVisible, p_can) != p_can) UpdateVisibility();
     }
 
 private:
@@ -143,7 +141,10 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
                              IsWhole(own.Place, wasShown ? 10 * scale : 0);
         m_name->SetCanBeVisible((stays || mayShow) && m_names.Admit(own, m_isInHQ));
         if (m_isInHQ && wasShown && !m_name->IsShown()) m_names.MakeWay();
-        if (m_isInHQ && !wasShown && m_name->IsShown()) KeepSteady(Entity());
+        if (m_isInHQ && !wasShown && m_name->IsShown()) {
+            KeepSteady(Entity());
+            Owner().SetSiblingIndex(SIZE_MAX);  // the small signs of others lie below its letters
+        }
         Fade(m_level, hasRoom);
         return hasRoom;
     }

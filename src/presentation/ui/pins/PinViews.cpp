@@ -43,8 +43,8 @@ class HidesPins final : public Enlisted<HidesPins> {
 public:
     bool Hides(const Rect& p_area) const { return m_rect->WorldRect().Overlaps(p_area) && IsVisible(Owner()); }
     bool IsButton() const { return static_cast<bool>(m_button); }
-    /// Moves an area sideways, toward the middle of the screen, until it is beside this element. True when it was in the
-    /// way, and there is room.
+    /// Moves an area sideways, toward the middle of the screen, until it is beside this element. Returns false when it
+    /// already is, and when there is no room.
     bool MoveOut(Rect& p_area) const {
         if (!Hides(p_area)) return false;
         const Rect own = m_rect->WorldRect();
@@ -88,7 +88,7 @@ static bool IsBelowOthers(const RectTransform& p_sign, float p_width, bool p_isU
     return isBelow;
 }
 
-/// Where a pin that the player can use is beside all buttons. Below one, nobody could read its key.
+/// Returns a place beside all buttons for a pin that the player can use. Below one, nobody could read its key.
 static Vector2 BesideButtons(const RectTransform& p_sign, Vector2 p_anchor) {
     constexpr float WITH_KEY = 1.4f;  // the keys of both stick out
     const Vector2 size = SizeOf(p_sign.WorldRect()) * WITH_KEY;
@@ -197,10 +197,10 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
 };
 
 struct PinStickingSettings {
-    Vector2 Padding;         ///< shares of the screen
+    Vector2 From, To;        ///< the corners of the area that has room for the pin, as shares of the screen
     float AngleDelta = 180;  ///< 180 is for an indicator whose picture points to the left
 };
-FIELDS(PinStickingSettings, Padding, AngleDelta)
+FIELDS(PinStickingSettings, From, To, AngleDelta)
 
 /// Places the pin instead of the PinView on the same object, while the pin stays at the edge of the screen.
 class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
@@ -217,7 +217,7 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         const auto point = IsLinked() ? Project(Entity(), Now(), m_way) : std::nullopt;
         if (!point) return;
         const Vector2 center{0.5f, 0.5f}, end = center + WayFromCenter(*point);
-        const Rect inside = RectAt(Get().Padding, (center - Get().Padding) * 2);
+        const Rect inside = RectAt(Get().From, Get().To - Get().From);
         const Vector2 way =
             (end - center) * Clamp(Raycast2DLineRect::RaycastLineRect(center, end, inside).t_exit, 0, 1);
         Vector2 anchor = center + way;
