@@ -197,7 +197,8 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
 };
 
 struct PinStickingSettings {
-    Vector2 From, To;        ///< the corners of the area that has room for the pin, as shares of the screen
+    /// The corners of the area that has room for the pin, as shares of the screen. At its right are more buttons.
+    Vector2 From{0.14f, 0.17f}, To{0.7f, 0.83f};
     float AngleDelta = 180;  ///< 180 is for an indicator whose picture points to the left
 };
 FIELDS(PinStickingSettings, From, To, AngleDelta)
