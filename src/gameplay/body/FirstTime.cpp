@@ -59,8 +59,12 @@ struct PlayerInFTUeTagger : AFirstTimeSystem {
     static constexpr auto Whom =
         AllOf<Player, Avatars::AvatarId, UserRef, Authority>().NoneOf<InFTUe, Moderation::NameChangeRequired>();
     void Update(GameEntity& p_player) {
-        if (!AvatarOf(p_player) || (HasAvatar(p_player) && (!UserOf(p_player) || HasName(p_player)))) return;
-        p_player.Add<InFTUe>({HasAvatar(p_player) ? EFTUeStep::Cinematic : EFTUeStep::AvatarCreation, false});
+        const auto* avatar = AvatarOf(p_player);
+        if (!avatar) return;
+        const bool hasAvatar = !avatar->Customizations.empty();
+        const auto* user = UserOf(p_player);
+        if (hasAvatar && (!user || !user->DisplayName.empty())) return;
+        p_player.Add<InFTUe>({hasAvatar ? EFTUeStep::Cinematic : EFTUeStep::AvatarCreation, false});
         p_player.Replace<Transforms::Position>({});
         StopCinematic(p_player);
     }

@@ -153,9 +153,26 @@ class EpisodeResultsOverlayView final
     }
 
     void OnChanged(GameEntity&, const EpisodeResults& p_results) override {
+        Hide();
+        m_appearance.Start(Appear(p_results));
+    }
+
+    /// After the verdict there is a talk, which closes this screen and opens it again at its end. Before the talk, the
+    /// results would only flash.
+    Routine Appear(EpisodeResults p_results) {
+        constexpr float TIME_UNTIL_TALK = 1;
+        if (!OfLocalPlayer<Cinematics::CinematicRef>()) co_await Seconds(TIME_UNTIL_TALK);
+        co_await Engine::Until([this] {
+            const auto* talk = OfLocalPlayer<Cinematics::CinematicRef>();
+            const GameEntity* cinematic = talk ? Role().game.Find<Indices::Id>(talk->Id) : nullptr;
+            return !cinematic || !cinematic->Has<Cinematics::NextCinematic>();
+        });
+        Show(p_results);
+    }
+
+    void Show(const EpisodeResults& p_results) {
         const auto plus = [](int32_t p_points) { return "+" + Localization::NumberText(p_points); };
 
-        Hide();
         m_delayed->SetActive(false);
         m_won->Display(p_results.Victory);
         m_sequence = Engine::Tween::Sequence()
@@ -179,7 +196,8 @@ class EpisodeResultsOverlayView final
 
     void OnRemoved(GameEntity&, Removed<EpisodeResults>) override { Hide(); }
 
-    void Hide() const {
+    void Hide() {
+        m_appearance.Stop();
         m_sequence.Kill();
         m_results->Hide();
     }
@@ -208,6 +226,7 @@ class EpisodeResultsOverlayView final
     Part<Engine::CanvasGroup> m_progression{*this, "Progression"};
     Part<Engine::Object> m_delayed{*this, "Delayed"};
     LinkedTween m_sequence{*this}, m_delay{*this};
+    Views::LinkedRoutine m_appearance{*this};
     int m_displayedLines = 0;
 };
 
