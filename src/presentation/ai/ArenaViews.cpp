@@ -47,8 +47,14 @@ class BuildingInDangerView final : public GameView<BuildingInDangerSettings, Bui
 
     void Show(bool p_isInDanger) {
         if (m_image) m_image->SetActive(p_isInDanger);
-        if (!std::exchange(m_isShown, p_isInDanger) && p_isInDanger)
-            Notify(&ArenaConfigComponent::BuildingInDangerNotification);
+        const bool isNews = !std::exchange(m_isShown, p_isInDanger);
+        // The base may be attacked without a pause until it falls. Players far away would have forgotten the first
+        // notice.
+        constexpr auto REMINDER = Times::Duration::FromSeconds(20);
+        const bool isForgotten = Entity().Is<Core>() && Now() >= m_toldAt + REMINDER.Ticks;
+        if (!p_isInDanger || !(isNews || isForgotten)) return;
+        m_toldAt = Now();
+        Notify(&ArenaConfigComponent::BuildingInDangerNotification);
     }
 
     void Notify(LocalizedString ArenaConfigComponent::*p_text) {
@@ -78,6 +84,7 @@ class BuildingInDangerView final : public GameView<BuildingInDangerSettings, Bui
 
     OptionalPart<Engine::Object> m_image{*this, &Settings::Image};
     bool m_isShown = false;
+    uint32_t m_toldAt = 0;
 };
 
 struct ArenaBuildingSettings {

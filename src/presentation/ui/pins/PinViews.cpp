@@ -106,11 +106,11 @@ public:
     explicit CoveredParts(Engine::Component& p_view)
         : m_body(p_view, "Body"), m_distance(p_view, "Distance"), m_caption(p_view, "CallToAction") {}
 
-    /// Most pins have empty sides.
-    void Update(const UIEntity& p_pin, const RectTransform& p_root, float p_width = 0.5f) {
+    /// Most pins have empty sides. p_isHidden says that the pin has to make room for another one.
+    void Update(const UIEntity& p_pin, const RectTransform& p_root, float p_width = 0.5f, bool p_isHidden = false) {
         const bool isUsed = p_pin.Is<PinInteractable>();
         // The view may turn while the player holds a pin, and its progress stays in sight.
-        m_body->SetActive(p_pin.Is<PinHolding>() || !IsBelowOthers(p_root, p_width, isUsed));
+        m_body->SetActive(p_pin.Is<PinHolding>() || !(p_isHidden || IsBelowOthers(p_root, p_width, isUsed)));
         // The distance stands below the pin, so it may be free when the pin is not.
         if (m_distance) m_distance->Owner().SetActive(isUsed || !IsBelowOthers(*m_distance, 0.5f, false));
         if (m_caption && !p_pin.Has<PinSticking>())
@@ -225,9 +225,20 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         if (Entity().Is<PinInteractable>())
             anchor = {std::min(anchor.X, RIGHTMOST_TO_USE), Clamp(anchor.Y, LOWEST_TO_USE, HIGHEST_TO_USE)};
         Place(*m_rect, anchor, {});
-        m_covered.Update(Entity(), *m_rect);
+        m_covered.Update(Entity(), *m_rect, 0.5f, CoversPinInView());
         const float angle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES + Get().AngleDelta;
         if (std::isfinite(angle)) m_indicator->SetLocalRotation(Quaternion::FromEuler({0, 0, angle}));
+    }
+
+    /// Over the heart of a friend at the player's feet, the sign of another friend would seem to be its name.
+    bool CoversPinInView() const {
+        const auto usable = AllOf<PinInteractable, Views::ViewPrefabInstance>().NoneOf<PinSticking>();
+        for (const UIEntity& pin : Role().uI.GetGroup(usable)) {
+            const auto& view = pin.Get<Views::ViewPrefabInstance>().Instance;
+            const auto* rect = view ? view->Find<RectTransform>() : nullptr;
+            if (rect && rect->WorldRect().Overlaps(m_rect->WorldRect())) return true;
+        }
+        return false;
     }
 
     /// The pin's button is below the crosshair, where it doesn't cover an enemy at whom the player shoots. Above the

@@ -99,6 +99,19 @@ TEST_F(PinsOnScreen, AStickingOneBehindThePlayerIsOnTheSideToWhichHeMustTurn) {
     }
 }
 
+TEST_F(PinsOnScreen, OfTwoUsableOnesAtTheSamePlaceTheOneInViewShows) {
+    UIEntity& behind = Make("HoldPin", {0, 2, 1});
+    behind.Add<PinSticking>({{300}});
+    Move(behind, {0, 2, -1}, 10);
+    const Engine::Object& body = Engine::PartOf<Engine::Object>(ObjectOf(behind), "Body");
+    EXPECT_TRUE(body.IsActive());
+    UIEntity& inView = Make("HoldPin", {0, 0.9f, 2.5f});
+    EXPECT_FALSE(body.IsActive());
+    inView.Set<Destroyed>(true);
+    Match.RunTicks(3);
+    EXPECT_TRUE(body.IsActive());
+}
+
 TEST_F(PinsOnScreen, APingOutOfSightIsAtTheEdge) {
     const UIEntity& pin = Make("MarkerPin", {3, 2, -3});
     EXPECT_TRUE(IsDisplayed(&pin));
