@@ -401,9 +401,18 @@ class PlayerInfoOverlayOpener final : public ScreenView<ViewOf<GameEntity>>, pub
         if (!p_touch.IsFirstHit || !IsLinked() || !Entity().Has<Users::UserRef>()) return false;
         const auto* own = OfLocalPlayer<Factions::FactionRef>();
         const auto* theirs = Entity().TryGet<Factions::FactionRef>();
-        if (!own || !theirs || own->FactionId != theirs->FactionId) return false;
+        if (!own || !theirs || own->FactionId != theirs->FactionId || IsInFight()) return false;
         Send<OpenPlayerInfoOverlay>({Entity().Get<Users::UserRef>().UserID});
         return true;
+    }
+
+    /// A player who walks or shoots with one thumb aims with the other. A short touch then often hits a friend.
+    bool IsInFight() const {
+        const GameEntity* player = LocalPlayerOf(Role().game);
+        return player && player->Is<Episodes::InExploration>() &&
+               std::ranges::any_of(Engine::Touches::Fingers(), [](const auto& p_finger) {
+                   return p_finger->IsActive && p_finger->Kind == Engine::EFingerKind::Touch;
+               });
     }
 };
 

@@ -38,24 +38,24 @@ static void Place(RectTransform& p_pin, Vector2 p_anchor, Vector2 p_offset) {
     p_pin.Set(settings);
 }
 
+/// Moves an area sideways, toward the middle of the screen, until it is beside the other one. Returns false when there
+/// is no room.
+static bool MoveBeside(const Rect& p_other, Rect& p_area) {
+    const float middle = Screen::Width() / 2, half = p_area.Width / 2;
+    constexpr float GAP = 1;  // pixels
+    const bool isRight = CenterOf(p_other).X > middle;
+    const float center = isRight ? p_other.X - GAP - half : p_other.XMax() + GAP + half;
+    if (isRight ? center < middle : center > middle) return false;
+    p_area.X = center - half;
+    return true;
+}
+
 /// Marks a button or a title that lies above the pins: a pin below it would be half a text.
 class HidesPins final : public Enlisted<HidesPins> {
 public:
     bool Hides(const Rect& p_area) const { return m_rect->WorldRect().Overlaps(p_area) && IsVisible(Owner()); }
     bool IsButton() const { return static_cast<bool>(m_button); }
-    /// Moves an area sideways, toward the middle of the screen, until it is beside this element. Returns false when it
-    /// already is, and when there is no room.
-    bool MoveOut(Rect& p_area) const {
-        if (!Hides(p_area)) return false;
-        const Rect own = m_rect->WorldRect();
-        const float middle = Screen::Width() / 2, half = p_area.Width / 2;
-        constexpr float GAP = 1;  // pixels
-        const bool isRight = CenterOf(own).X > middle;
-        const float center = isRight ? own.X - GAP - half : own.XMax() + GAP + half;
-        if (isRight ? center < middle : center > middle) return false;
-        p_area.X = center - half;
-        return true;
-    }
+    bool MoveOut(Rect& p_area) const { return IsButton() && Hides(p_area) && MoveBeside(m_rect->WorldRect(), p_area); }
 
 private:
     Part<RectTransform> m_rect{*this};
@@ -77,6 +77,18 @@ private:
     Part<RectTransform> m_rect{*this};
 };
 
+/// Marks an element under the player's thumb: signs at the edge of the screen stand beside it.
+class PushesSigns final : public Enlisted<PushesSigns> {
+public:
+    bool MoveOut(Rect& p_area) const {
+        const Rect own = m_rect->WorldRect();
+        return own.Overlaps(p_area) && IsVisible(Owner()) && MoveBeside(own, p_area);
+    }
+
+private:
+    Part<RectTransform> m_rect{*this};
+};
+
 /// p_width is the share of the sign that isn't empty. Texts don't hide a pin that the player can use.
 static bool IsBelowOthers(const RectTransform& p_sign, float p_width, bool p_isUsed) {
     Rect area = p_sign.WorldRect();
@@ -88,15 +100,15 @@ static bool IsBelowOthers(const RectTransform& p_sign, float p_width, bool p_isU
     return isBelow;
 }
 
-/// Returns a place beside all buttons for a pin that the player can use. Below one, nobody could read its key.
-static Vector2 BesideButtons(const RectTransform& p_sign, Vector2 p_anchor) {
+/// Returns a place beside all elements with that mark.
+template <class TMark>
+static Vector2 Beside(const RectTransform& p_sign, Vector2 p_anchor) {
     constexpr float WITH_KEY = 1.4f;  // the keys of both stick out
     const Vector2 size = SizeOf(p_sign.WorldRect()) * WITH_KEY;
     Rect area = RectAt(Engine::Times(p_anchor, Screen::Size()) - size / 2, size);
-    // Beside one button may be the next one.
+    // Beside one element may be the next one.
     for (bool wasMoved = true; std::exchange(wasMoved, false);)
-        HidesPins::ForEachShown(
-            [&](const HidesPins& p_cover) { wasMoved |= p_cover.IsButton() && p_cover.MoveOut(area); });
+        TMark::ForEachShown([&](const TMark& p_cover) { wasMoved |= p_cover.MoveOut(area); });
     return {CenterOf(area).X / Screen::Width(), p_anchor.Y};
 }
 
@@ -147,7 +159,8 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
         Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
         if (Entity().Is<PinInteractable>()) {
             KeepWhole(anchor);
-            anchor = BesideButtons(*m_rect, anchor);
+            // Below a button, nobody could read the key of the pin.
+            anchor = Beside<HidesPins>(*m_rect, anchor);
         }
         Place(*m_rect, anchor, Entity().GetOrDefault<PinUIPositionOffset>().Offset);
         m_covered.Update(Entity(), *m_rect, Get().Width);
@@ -224,7 +237,7 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         Vector2 anchor = center + way;
         if (Entity().Is<PinInteractable>())
             anchor = {std::min(anchor.X, RIGHTMOST_TO_USE), Clamp(anchor.Y, LOWEST_TO_USE, HIGHEST_TO_USE)};
-        Place(*m_rect, anchor, {});
+        Place(*m_rect, Beside<PushesSigns>(*m_rect, anchor), {});
         m_covered.Update(Entity(), *m_rect, 0.5f, CoversPinInView());
         const float angle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES + Get().AngleDelta;
         if (std::isfinite(angle)) m_indicator->SetLocalRotation(Quaternion::FromEuler({0, 0, angle}));
@@ -389,6 +402,7 @@ class PinTextView final : public PinViewOf<PinText> {
 }
 
 LISTED(Pins::HidesPins)
+LISTED(Pins::PushesSigns)
 LISTED(Pins::PushesPins)
 LISTED(Pins::PinView)
 LISTED(Pins::PinStickingView)

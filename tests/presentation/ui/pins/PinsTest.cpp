@@ -9,6 +9,7 @@
 #include "data/realm/Zones.h"
 #include "data/world/Episodes.h"
 #include "data/world/Users.h"
+#include "engine/input/Feed.h"
 #include "engine/input/Screen.h"
 #include "engine/render/Particles.h"
 #include "engine/sound/AudioSource.h"
@@ -97,6 +98,18 @@ TEST_F(PinsOnScreen, AStickingOneBehindThePlayerIsOnTheSideToWhichHeMustTurn) {
         Move(pin, place, 10);
         EXPECT_NEAR(Across(pin), across, 0.01f) << place.X;
     }
+}
+
+TEST_F(PinsOnScreen, AStickingOneIsNotUnderTheThumbThatWalks) {
+    UIEntity& pin = Make("IconPin", {0, 2, 10});
+    pin.Add<PinSticking>({{300}});
+    Move(pin, {-3, 2, -3}, 10);
+    const Vector2 sign = Engine::CenterOf(ObjectOf(pin).Find<Engine::RectTransform>()->WorldRect());
+    Engine::Feed::Touch(0, sign);
+    Match.RunTicks(3);
+    constexpr float STICK = 75;  // pixels from its middle to its rim
+    EXPECT_GT(Across(pin) * Engine::Screen::Width(), sign.X + STICK);
+    Engine::Feed::Lift(0);
 }
 
 TEST_F(PinsOnScreen, OfTwoUsableOnesAtTheSamePlaceTheOneInViewShows) {
