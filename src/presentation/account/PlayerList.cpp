@@ -11,6 +11,7 @@
 #include "core/views/Listed.h"
 #include "data/audio/Voice.h"
 #include "data/cinematics/Cinematics.h"
+#include "data/combat/AttackGate.h"
 #include "data/combat/Health.h"
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
@@ -19,6 +20,7 @@
 #include "data/world/Factions.h"
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "gameplay/social/Mutes.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "presentation/touch/TouchReceivers.h"
@@ -401,18 +403,18 @@ class PlayerInfoOverlayOpener final : public ScreenView<ViewOf<GameEntity>>, pub
         if (!p_touch.IsFirstHit || !IsLinked() || !Entity().Has<Users::UserRef>()) return false;
         const auto* own = OfLocalPlayer<Factions::FactionRef>();
         const auto* theirs = Entity().TryGet<Factions::FactionRef>();
-        if (!own || !theirs || own->FactionId != theirs->FactionId || IsInFight()) return false;
+        if (!own || !theirs || own->FactionId != theirs->FactionId || IsFighting()) return false;
         Send<OpenPlayerInfoOverlay>({Entity().Get<Users::UserRef>().UserID});
         return true;
     }
 
-    /// A player who walks or shoots with one thumb aims with the other. A short touch then often hits a friend.
-    bool IsInFight() const {
+    /// In a fight, short touches aim. They often hit a friend who stands in front.
+    bool IsFighting() const {
+        constexpr auto MEMORY = Times::Duration::FromSeconds(10);
         const GameEntity* player = LocalPlayerOf(Role().game);
-        return player && player->Is<Episodes::InExploration>() &&
-               std::ranges::any_of(Engine::Touches::Fingers(), [](const auto& p_finger) {
-                   return p_finger->IsActive && p_finger->Kind == Engine::EFingerKind::Touch;
-               });
+        const GameEntity* weapon = player ? Combat::WeaponUtil::GetCurrentWeapon(Role().game, *player) : nullptr;
+        const auto* shot = weapon ? weapon->TryGet<Combat::Weapon::WeaponLastShoot>() : nullptr;
+        return shot && Now() < shot->Value + MEMORY.Ticks;
     }
 };
 

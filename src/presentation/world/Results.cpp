@@ -1,5 +1,6 @@
 // Shows the end of a match: victory or defeat, and then the rewards.
 #include "core/base/Format.h"
+#include "core/components/AssetComponents.h"
 #include "core/components/ViewComponents.h"
 #include "core/localization/NumberText.h"
 #include "core/localization/TermTable.h"
@@ -160,12 +161,12 @@ class EpisodeResultsOverlayView final
     /// After the verdict there is a talk, which closes this screen and opens it again at its end. Before the talk, the
     /// results would only flash.
     Routine Appear(EpisodeResults p_results) {
-        constexpr float TIME_UNTIL_TALK = 1;
-        if (!OfLocalPlayer<Cinematics::CinematicRef>()) co_await Seconds(TIME_UNTIL_TALK);
+        co_await Seconds(Get().InitialDelay.Seconds());
         co_await Engine::Until([this] {
             const auto* talk = OfLocalPlayer<Cinematics::CinematicRef>();
             const GameEntity* cinematic = talk ? Role().game.Find<Indices::Id>(talk->Id) : nullptr;
-            return !cinematic || !cinematic->Has<Cinematics::NextCinematic>();
+            return !talk || (cinematic && cinematic->Is<Templates::EntityTemplateInstanceSetup>() &&
+                             !cinematic->Has<Cinematics::NextCinematic>());
         });
         Show(p_results);
     }
@@ -175,10 +176,8 @@ class EpisodeResultsOverlayView final
 
         m_delayed->SetActive(false);
         m_won->Display(p_results.Victory);
-        m_sequence = Engine::Tween::Sequence()
-                         .AppendInterval(Get().InitialDelay.Seconds())
-                         .AppendCall([this] { m_results->Show(); })
-                         .BoundTo(Owner());
+        m_results->Show();
+        m_sequence = Engine::Tween::Sequence().BoundTo(Owner());
         m_displayedLines = 0;
         AddLine(m_level, p_results.LevelPoints >= 1, plus(p_results.LevelPoints), p_results.LevelReached);
         AddLine(m_victims, p_results.VictimsPoints >= 1, plus(p_results.VictimsPoints), p_results.VictimsCount);

@@ -103,7 +103,7 @@ static bool IsBelowOthers(const RectTransform& p_sign, float p_width, bool p_isU
 /// Returns a place beside all elements with that mark.
 template <class TMark>
 static Vector2 Beside(const RectTransform& p_sign, Vector2 p_anchor) {
-    constexpr float WITH_KEY = 1.4f;  // the keys of both stick out
+    constexpr float WITH_KEY = 1.4f;  // the keys of buttons stick out
     const Vector2 size = SizeOf(p_sign.WorldRect()) * WITH_KEY;
     Rect area = RectAt(Engine::Times(p_anchor, Screen::Size()) - size / 2, size);
     // Beside one element may be the next one.
@@ -232,23 +232,26 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         if (!point) return;
         const Vector2 center{0.5f, 0.5f}, end = center + WayFromCenter(*point);
         const Rect inside = RectAt(Get().From, Get().To - Get().From);
-        const Vector2 way =
-            (end - center) * Clamp(Raycast2DLineRect::RaycastLineRect(center, end, inside).t_exit, 0, 1);
+        const float share = Clamp(Raycast2DLineRect::RaycastLineRect(center, end, inside).t_exit, 0, 1);
+        const Vector2 way = (end - center) * share;
         Vector2 anchor = center + way;
         if (Entity().Is<PinInteractable>())
             anchor = {std::min(anchor.X, RIGHTMOST_TO_USE), Clamp(anchor.Y, LOWEST_TO_USE, HIGHEST_TO_USE)};
-        Place(*m_rect, Beside<PushesSigns>(*m_rect, anchor), {});
-        m_covered.Update(Entity(), *m_rect, 0.5f, CoversPinInView());
+        if (share < 1) anchor = Beside<PushesSigns>(*m_rect, anchor);
+        Place(*m_rect, anchor, {});
+        m_covered.Update(Entity(), *m_rect, 0.5f, GivesWay());
         const float angle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES + Get().AngleDelta;
         if (std::isfinite(angle)) m_indicator->SetLocalRotation(Quaternion::FromEuler({0, 0, angle}));
     }
 
-    /// Over the heart of a friend at the player's feet, the sign of another friend would seem to be its name.
-    bool CoversPinInView() const {
-        const auto usable = AllOf<PinInteractable, Views::ViewPrefabInstance>().NoneOf<PinSticking>();
-        for (const UIEntity& pin : Role().uI.GetGroup(usable)) {
+    /// Over the heart of a friend at the player's feet, the sign of another friend behind the player would seem to be
+    /// its name.
+    bool GivesWay() const {
+        if (!Entity().Is<PinStickingVisibility>()) return false;
+        const auto inView = AllOf<PinInteractable, Views::ViewPrefabInstance>().NoneOf<PinStickingVisibility>();
+        for (const UIEntity& pin : Role().uI.GetGroup(inView)) {
             const auto& view = pin.Get<Views::ViewPrefabInstance>().Instance;
-            const auto* rect = view ? view->Find<RectTransform>() : nullptr;
+            const auto* rect = view && UI::IsDisplayed(&pin) ? view->Find<RectTransform>() : nullptr;
             if (rect && rect->WorldRect().Overlaps(m_rect->WorldRect())) return true;
         }
         return false;

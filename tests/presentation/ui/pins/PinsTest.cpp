@@ -112,14 +112,13 @@ TEST_F(PinsOnScreen, AStickingOneIsNotUnderTheThumbThatWalks) {
     Engine::Feed::Lift(0);
 }
 
-TEST_F(PinsOnScreen, OfTwoUsableOnesAtTheSamePlaceTheOneInViewShows) {
-    UIEntity& behind = Make("HoldPin", {0, 2, 1});
-    behind.Add<PinSticking>({{300}});
-    Move(behind, {0, 2, -1}, 10);
+TEST_F(PinsOnScreen, OfTwoFriendsToReviveAtTheSamePlaceTheOneInViewShows) {
+    UIEntity& behind = Make("RevivePin", {0, 0.5f, -1});
     const Engine::Object& body = Engine::PartOf<Engine::Object>(ObjectOf(behind), "Body");
     EXPECT_TRUE(body.IsActive());
-    UIEntity& inView = Make("HoldPin", {0, 0.9f, 2.5f});
+    UIEntity& inView = Make("RevivePin", {0, 0.5f, 2});
     EXPECT_FALSE(body.IsActive());
+    EXPECT_TRUE(Engine::PartOf<Engine::Object>(ObjectOf(inView), "Body").IsActive());
     inView.Set<Destroyed>(true);
     Match.RunTicks(3);
     EXPECT_TRUE(body.IsActive());
