@@ -113,7 +113,8 @@ TEST_F(PinsOnScreen, AStickingOneIsNotUnderTheThumbThatWalks) {
 }
 
 TEST_F(PinsOnScreen, OfTwoFriendsToReviveAtTheSamePlaceTheOneInViewShows) {
-    UIEntity& behind = Make("RevivePin", {0, 0.5f, -1});
+    UIEntity& behind = Make("RevivePin", {0, 0.5f, 2});
+    Move(behind, {0, 0.5f, -1}, 10);
     const Engine::Object& body = Engine::PartOf<Engine::Object>(ObjectOf(behind), "Body");
     EXPECT_TRUE(body.IsActive());
     UIEntity& inView = Make("RevivePin", {0, 0.5f, 2});
