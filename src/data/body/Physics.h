@@ -98,8 +98,9 @@ struct LayersConfigComponent {
     LayerMask ObstacleLayers;  ///< block sight and shots
     LayerMask WalkableLayers;  ///< count as ground
     LayerMask AttackMask;      ///< can be hit, together with the obstacles
+    LayerMask PushingLayers;   ///< push a player who stands in their way
 };
-FIELDS(LayersConfigComponent, ObstacleLayers, WalkableLayers, AttackMask)
+FIELDS(LayersConfigComponent, ObstacleLayers, WalkableLayers, AttackMask, PushingLayers)
 COMPONENT(LayersConfigComponent, .Config = {36}, .IsUnique = true)
 
 }

@@ -65,6 +65,7 @@ private:
     /// A convex collider, or a triangle of a mesh. Places count from m_start.
     struct Piece {
         const ColliderPlace* Collider;
+        bool Pushes;
         std::optional<Engine::Pillar> Pillar = {};
         Triangle Corners = {};
     };
@@ -137,10 +138,11 @@ void Walk::LookAround(const Box& p_box) {
         if (p_collider.IsTrigger() || !m_settings.Obstacles.Contains(p_collider.Owner().Layer())) return;
         if (p_collider.Owner().IsBelow(m_walker)) return;
         const ColliderPlace& place = PhysicsWorld::State::PlaceOf(p_collider);
+        const bool pushes = m_settings.Pushers.Contains(p_collider.Owner().Layer());
         if (!place.Triangles) {
             Box around;
             place.Shape->getAabb(place.Pose, around.Low, around.High);
-            m_near.Pieces.push_back({&place, PillarOf(place, m_start)});
+            m_near.Pieces.push_back({&place, pushes, PillarOf(place, m_start)});
             m_near.Around.push_back(Box{around.Low - m_start, around.High - m_start}.Grown(gap));
             return;
         }
@@ -153,7 +155,7 @@ void Walk::LookAround(const Box& p_box) {
                 around.Low.setMin(corner);
                 around.High.setMax(corner);
             }
-            m_near.Pieces.push_back({&place, {}, triangle});
+            m_near.Pieces.push_back({&place, pushes, {}, triangle});
             m_near.Around.push_back(around.Grown(nearlyGap));
         }
     };
@@ -176,6 +178,7 @@ std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_l
     for (size_t i = 0; i < m_near.Pieces.size(); ++i) {
         if (!m_near.Around[i].Meets(way)) continue;
         const Piece& piece = m_near.Pieces[i];
+        if (p_length == 0 && !piece.Pushes) continue;  // without a way, only those count that push the character
         const auto impact = CastAt(piece, mover, nearest ? std::max(nearest->Distance, 0.f) : p_length, p_gap);
         // A collider doesn't hold the capsule back when their cores overlap, nor when the capsule leaves it or moves
         // along it.

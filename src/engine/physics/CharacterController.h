@@ -17,9 +17,10 @@ struct CharacterControllerSettings {
     float Radius = 0.5f;
     float Height = 2;         ///< of the upright capsule, with both ends
     LayerMask Obstacles{-1};  ///< no other layer is in its way, or can push it
+    LayerMask Pushers{-1};    ///< obstacles of other layers move into the character and leave it where it is
 };
 FIELDS(CharacterControllerSettings, SlopeLimit, StepOffset, SkinWidth, MinMoveDistance, Center, Radius, Height,
-       Obstacles)
+       Obstacles, Pushers)
 
 /// Moves its object as an upright capsule among the solid colliders of its world, without any force. Queries and other
 /// characters don't see the controller itself: put a collider beside it. Colliders on its object and below don't stop

@@ -204,6 +204,32 @@ TEST_F(Walking, IsNeverPushedThroughAWallOrTheGround) {
     EXPECT_LT(At().X, -0.5f) << "and then it is free to go";
 }
 
+TEST_F(Walking, StaysWhereItIsWhenSomethingPassesThroughThatMayNotPush) {
+    constexpr int32_t LAYER = 4;
+    Object& minion = Place("minion", {-2, 0, 0});
+    minion.SetLayer(LAYER);
+    minion.Add<CapsuleCollider>(CapsuleColliderSettings{.Center = {0, 0.9f, 0}, .Radius = 0.35f, .Height = 1.8f});
+    const auto pass = [&] {
+        Player.SetWorldPosition({0, SKIN, 0});
+        for (float x = -2; x < 2; x += 0.1f) {
+            minion.SetWorldPosition({x, 0, 0.05f});
+            Walk({}, 1);
+        }
+        return At().X;
+    };
+    EXPECT_GT(pass(), 1);
+    CharacterControllerSettings settings = Controller.Get();
+    settings.Pushers = {~(1 << LAYER)};
+    Controller.Set(settings);
+    EXPECT_NEAR(pass(), 0, 0.01f);
+
+    minion.SetWorldPosition({0.1f, 0, 0});
+    Walk({-0.1f, 0, 0}, 10);
+    EXPECT_LT(At().X, -0.9f) << "it can walk out of it";
+    Walk({0.1f, 0, 0}, 20);
+    EXPECT_LT(At().X, -0.5f) << "and not into it";
+}
+
 TEST_F(Walking, KnowsWhereThereIsRoomForALargerCapsule) {
     const std::vector<BoxCollider*> solid = {&Floor, &Box("roof", {5, 1.9f, 0}, {2, 0.4f, 2}),
                                              &Box("wall", {4.6f, 0, 0}, {0.2f, 1, 2})};
