@@ -26,7 +26,7 @@ Engine::CharacterControllerSettings ShapeOf(Contexts& p_role, const GameEntity& 
     const float height = std::max(p_height - 2 * settings.SkinWidth, 2 * p_radius);
     return {settings.SlopeLimit, settings.StepOffset, settings.SkinWidth, settings.MinMoveDistance,
             UP * (settings.SkinWidth + height / 2), p_radius, height, ObstaclesOf(layers, p_player),
-            // A wave of minions would carry a player who stands in the lane to the enemy.
+            // Otherwise, a wave of minions would carry a player who stands in the lane to the enemy.
             layers ? layers->PushingLayers : LayerMask{-1}};
 }
 

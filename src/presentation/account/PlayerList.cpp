@@ -20,9 +20,9 @@
 #include "data/world/Factions.h"
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
-#include "gameplay/combat/CombatUtility.h"
 #include "gameplay/social/Mutes.h"
 #include "gameplay/world/teams/TeamsUtil.h"
+#include "presentation/combat/CombatViews.h"
 #include "presentation/touch/TouchReceivers.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/guidance/Hints.h"
@@ -411,8 +411,7 @@ class PlayerInfoOverlayOpener final : public ScreenView<ViewOf<GameEntity>>, pub
     /// In a fight, short touches aim. They often hit a friend who stands in front.
     bool IsFighting() const {
         constexpr auto MEMORY = Times::Duration::FromSeconds(10);
-        const GameEntity* player = LocalPlayerOf(Role().game);
-        const GameEntity* weapon = player ? Combat::WeaponUtil::GetCurrentWeapon(Role().game, *player) : nullptr;
+        const GameEntity* weapon = CombatViews::LocalWeapon(Role().game);
         const auto* shot = weapon ? weapon->TryGet<Combat::Weapon::WeaponLastShoot>() : nullptr;
         return shot && Now() < shot->Value + MEMORY.Ticks;
     }

@@ -223,11 +223,17 @@ TEST_F(Walking, StaysWhereItIsWhenSomethingPassesThroughThatMayNotPush) {
     Controller.Set(settings);
     EXPECT_NEAR(pass(), 0, 0.01f);
 
-    minion.SetWorldPosition({0.1f, 0, 0});
-    Walk({-0.1f, 0, 0}, 10);
-    EXPECT_LT(At().X, -0.9f) << "it can walk out of it";
+    // Several of them stand around the player, and inside each other.
+    for (const Vector3 place : {Vector3{0.3f, 0, 0}, {-0.2f, 0, 0.3f}, {-0.2f, 0, -0.3f}}) {
+        Object& other = Place("minion", place);
+        other.SetLayer(LAYER);
+        other.Add<CapsuleCollider>(CapsuleColliderSettings{.Center = {0, 0.9f, 0}, .Radius = 0.35f, .Height = 1.8f});
+    }
+    Player.SetWorldPosition({0, SKIN, 0});
+    Walk({-0.1f, 0, 0}, 15);
+    EXPECT_LT(At().X, -1.4f) << "it can walk out";
     Walk({0.1f, 0, 0}, 20);
-    EXPECT_LT(At().X, -0.5f) << "and not into it";
+    EXPECT_LT(At().X, -0.6f) << "and not in again";
 }
 
 TEST_F(Walking, KnowsWhereThereIsRoomForALargerCapsule) {

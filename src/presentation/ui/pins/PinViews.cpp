@@ -237,7 +237,7 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         Vector2 anchor = center + way;
         if (Entity().Is<PinInteractable>())
             anchor = {std::min(anchor.X, RIGHTMOST_TO_USE), Clamp(anchor.Y, LOWEST_TO_USE, HIGHEST_TO_USE)};
-        if (share < 1) anchor = Beside<PushesSigns>(*m_rect, anchor);
+        if (share < 1 || Entity().Is<PinInteractable>()) anchor = Beside<PushesSigns>(*m_rect, anchor);
         Place(*m_rect, anchor, {});
         m_covered.Update(Entity(), *m_rect, 0.5f, GivesWay());
         const float angle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES + Get().AngleDelta;
