@@ -132,17 +132,23 @@ TEST_F(Moderating, ARemovedNameIsRefusedAndEverybodyReadsTheNewOne) {
 
 TEST_F(Moderating, ANewLevelCountsFromTheNextConnectionOn) {
     Join("Bo");
-    Join("Ann");
+    Contexts& ann = Join("Ann");
     const std::string bo = Online.IdOf("Bo");
-    const auto comeBackAs = [&](int p_connection, const char* p_level) -> Contexts& {
+    const auto comeBackAs = [&](const char* p_level) {
         Online.Services.Grant(Online.Services.Player("Ann").Email, p_level);
-        Online.Match().Disconnect(p_connection);
-        return Join("Ann");
+        const uint16_t before = Online.Match().ClientId(1);
+        Online.Match().Disconnect(1);
+        const auto isBack = [&] {
+            const uint16_t id = Online.Match().ClientId(1);
+            return id != 0 && id != before && ann.game.Is<Players::LocalPlayer>();
+        };
+        EXPECT_TRUE(Online.Wait(isBack));
+        Online.RunTicks(30);
     };
-    Contexts& moderator = comeBackAs(1, "Mod");
-    WAIT(Online, (CreateInput<ForceMute>(moderator, {bo}), Player("Bo").Is<ForceMuted>()));
-    Contexts& player = comeBackAs(2, "User");
-    for (int tick = 0; tick < 30; ++tick, Online.RunTicks(1)) CreateInput<CancelForceMute>(player, {bo});
+    comeBackAs("Mod");
+    WAIT(Online, (CreateInput<ForceMute>(ann, {bo}), Player("Bo").Is<ForceMuted>()));
+    comeBackAs("User");
+    for (int tick = 0; tick < 30; ++tick, Online.RunTicks(1)) CreateInput<CancelForceMute>(ann, {bo});
     EXPECT_TRUE(Player("Bo").Is<ForceMuted>());
 }
 
