@@ -183,8 +183,8 @@ std::optional<Walk::Obstacle> Walk::Find(const btVector3& p_direction, float p_l
         // A collider doesn't hold the capsule back when their cores overlap, nor when the capsule leaves it or moves
         // along it. If one that doesn't push held it, several of them could keep the capsule between them.
         if (!impact || impact->Normal.isZero()) continue;
-        const bool isLeft = !piece.Pushes || impact->Normal.dot(p_direction) > -0.01f;
-        if (p_length > 0 && impact->IsOverlap && isLeft) continue;
+        const bool letsGo = !piece.Pushes || impact->Normal.dot(p_direction) > -0.01f;
+        if (p_length > 0 && impact->IsOverlap && letsGo) continue;
         // Often two are in the way at once, such as the ground and a wall. Server and client find them in different
         // orders, but must choose the same one. So the one that faces the way most counts.
         const auto rank = [&](const Impact& p_impact) {

@@ -24,8 +24,8 @@ FIELDS(CharacterControllerSettings, SlopeLimit, StepOffset, SkinWidth, MinMoveDi
 
 /// Moves its object as an upright capsule among the solid colliders of its world, without any force. Queries and other
 /// characters don't see the controller itself: put a collider beside it. Colliders on its object and below don't stop
-/// it. A collider that moves into the character pushes it, but never through another one. Those of other layers than
-/// `Pushers` pass through it.
+/// it. A collider of the layers `Pushers` that moves into the character pushes it, but never through another one. All
+/// others pass through it.
 class CharacterController final : public ComponentWith<CharacterControllerSettings> {
 public:
     using ComponentWith::ComponentWith;
