@@ -20,6 +20,7 @@
 #include "data/world/Factions.h"
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
+#include "engine/input/Screen.h"
 #include "gameplay/social/Mutes.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "presentation/combat/CombatViews.h"
@@ -403,7 +404,8 @@ class PlayerInfoOverlayOpener final : public ScreenView<ViewOf<GameEntity>>, pub
         if (!p_touch.IsFirstHit || !IsLinked() || !Entity().Has<Users::UserRef>()) return false;
         const auto* own = OfLocalPlayer<Factions::FactionRef>();
         const auto* theirs = Entity().TryGet<Factions::FactionRef>();
-        if (!own || !theirs || own->FactionId != theirs->FactionId || IsFighting()) return false;
+        if (!own || !theirs || own->FactionId != theirs->FactionId) return false;
+        if (IsFighting() || HasTurnedView(p_touch.Finger)) return false;
         Send<OpenPlayerInfoOverlay>({Entity().Get<Users::UserRef>().UserID});
         return true;
     }
@@ -414,6 +416,12 @@ class PlayerInfoOverlayOpener final : public ScreenView<ViewOf<GameEntity>>, pub
         const GameEntity* weapon = CombatViews::LocalWeapon(Role().game);
         const auto* shot = weapon ? weapon->TryGet<Combat::Weapon::WeaponLastShoot>() : nullptr;
         return shot && Now() < shot->Value + MEMORY.Ticks;
+    }
+
+    /// A quick touch that turns the view a little is still a tap. A finger that only taps moves by a millimetre at most.
+    static bool HasTurnedView(const Engine::Finger& p_finger) {
+        constexpr float INCHES = 0.05f;
+        return Distance(p_finger.StartPosition, p_finger.Position) > INCHES * Engine::Screen::Dpi();
     }
 };
 

@@ -50,44 +50,44 @@ static bool MoveBeside(const Rect& p_other, Rect& p_area) {
     return true;
 }
 
-/// Marks a button or a title that lies above the pins: a pin below it would be half a text.
-class HidesPins final : public Enlisted<HidesPins> {
+/// An element of the screen for which pins make room in some way.
+template <class TSelf>
+class Cover : public Enlisted<TSelf> {
 public:
-    bool Hides(const Rect& p_area) const { return m_rect->WorldRect().Overlaps(p_area) && IsVisible(Owner()); }
-    bool IsButton() const { return static_cast<bool>(m_button); }
-    bool MoveOut(Rect& p_area) const { return IsButton() && Hides(p_area) && MoveBeside(m_rect->WorldRect(), p_area); }
+    bool Covers(const Rect& p_area) const { return Area().Overlaps(p_area) && IsVisible(this->Owner()); }
+    /// Moves a covered area to a place beside the element. Returns whether it did.
+    bool MoveOut(Rect& p_area) const { return Covers(p_area) && MoveBeside(Area(), p_area); }
+
+protected:
+    Rect Area() const { return m_rect->WorldRect(); }
 
 private:
     Part<RectTransform> m_rect{*this};
+};
+
+/// Marks a button or a title that lies above the pins: a pin below it would be half a text.
+class HidesPins final : public Cover<HidesPins> {
+public:
+    bool IsButton() const { return static_cast<bool>(m_button); }
+    bool MoveOut(Rect& p_area) const { return IsButton() && Cover::MoveOut(p_area); }
+
+private:
     OptionalPart<UI::DrovButtonBase> m_button{*this};
 };
 
 /// Marks an element that pins with `MakesWay` don't cover: they move down below it.
-class PushesPins final : public Enlisted<PushesPins> {
+class PushesPins final : public Cover<PushesPins> {
 public:
     /// True when the area was in the way.
     bool Push(Rect& p_area) const {
-        const Rect own = m_rect->WorldRect();
-        if (!own.Overlaps(p_area) || !IsVisible(Owner())) return false;
-        p_area.Y = own.Y - p_area.Height * 1.2f;
+        if (!Covers(p_area)) return false;
+        p_area.Y = Area().Y - p_area.Height * 1.2f;
         return true;
     }
-
-private:
-    Part<RectTransform> m_rect{*this};
 };
 
 /// Marks an element under the player's thumb: signs at the edge of the screen stand beside it.
-class PushesSigns final : public Enlisted<PushesSigns> {
-public:
-    bool MoveOut(Rect& p_area) const {
-        const Rect own = m_rect->WorldRect();
-        return own.Overlaps(p_area) && IsVisible(Owner()) && MoveBeside(own, p_area);
-    }
-
-private:
-    Part<RectTransform> m_rect{*this};
-};
+class PushesSigns final : public Cover<PushesSigns> {};
 
 /// p_width is the share of the sign that isn't empty. Texts don't hide a pin that the player can use.
 static bool IsBelowOthers(const RectTransform& p_sign, float p_width, bool p_isUsed) {
@@ -95,7 +95,7 @@ static bool IsBelowOthers(const RectTransform& p_sign, float p_width, bool p_isU
     area = RectAt({area.X + area.Width * (1 - p_width) / 2, area.Y}, {area.Width * p_width, area.Height});
     bool isBelow = false;
     HidesPins::ForEachShown([&](const HidesPins& p_cover) {
-        if (!p_isUsed || p_cover.IsButton()) isBelow |= p_cover.Hides(area);
+        if (!p_isUsed || p_cover.IsButton()) isBelow |= p_cover.Covers(area);
     });
     return isBelow;
 }
