@@ -418,7 +418,8 @@ class PlayerInfoOverlayOpener final : public ScreenView<ViewOf<GameEntity>>, pub
         return shot && Now() < shot->Value + MEMORY.Ticks;
     }
 
-    /// A quick touch that turns the view a little is still a tap. A finger that only taps moves by a millimetre at most.
+    /// A quick touch that turns the view a little is still a tap. A finger that only taps moves by a millimetre at
+    /// most.
     static bool HasTurnedView(const Engine::Finger& p_finger) {
         constexpr float INCHES = 0.05f;
         return Distance(p_finger.StartPosition, p_finger.Position) > INCHES * Engine::Screen::Dpi();
