@@ -1,13 +1,10 @@
-#include <link.h>
-#include <sys/mman.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <deque>
 #include <sstream>
 #include <stdexcept>
 #include <unordered_map>
 
+#include "engine/ForgetCode.h"
 #include "engine/Log.h"
 #include "engine/devices/Display.h"
 #include "engine/devices/Gl.h"
@@ -235,19 +232,8 @@ void Shaders::Build(const std::string& p_line) {
 
 void Shaders::FreeCompiler() {
     glReleaseShaderCompiler();
-    // A driver without a graphics card brings a large compiler, and has touched most of its code. Nobody has changed
-    // these pages, so the system reads them again when a new program needs them.
-    const auto forget = [](dl_phdr_info* p_library, size_t, void*) {
-        if (std::string_view(p_library->dlpi_name).find("libLLVM") == std::string_view::npos) return 0;
-        for (const ElfW(Phdr) & part : std::span(p_library->dlpi_phdr, p_library->dlpi_phnum)) {
-            if (part.p_type != PT_LOAD || (part.p_flags & PF_W) != 0) continue;
-            const uintptr_t page = sysconf(_SC_PAGESIZE), start = (p_library->dlpi_addr + part.p_vaddr) / page * page;
-            madvise(reinterpret_cast<void*>(start), p_library->dlpi_addr + part.p_vaddr + part.p_memsz - start,
-                    MADV_DONTNEED);
-        }
-        return 0;
-    };
-    dl_iterate_phdr(forget, nullptr);
+    // A driver without a graphics card brings a large compiler.
+    ForgetCode("libLLVM");
 }
 
 std::vector<std::string> Shaders::Built() {

@@ -28,7 +28,7 @@ static Engine::Routine BuildKnownShaders() {
     g_isBuilding = false;
     // Without a graphics card, the driver compiles the last programs when something first draws with them.
     while (Engine::Display::IsEmulated()) {
-        co_await Engine::Seconds(20);
+        co_await Engine::Seconds(2);
         Engine::Shaders::FreeCompiler();
     }
 }

@@ -27,6 +27,7 @@
 #include "data/world/Episodes.h"
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
+#include "engine/ForgetCode.h"
 #include "engine/Loop.h"
 #include "engine/ReadyMemory.h"
 #include "engine/devices/Display.h"
@@ -206,7 +207,11 @@ private:
         if (tick < PRESETS && Engine::Display::HasWindow())
             Rendering::RehearsePreset(GetGraphicSettings(Role(), Rendering::EGraphicQuality(tick)));
         // Much is free after a load, and the allocator would keep it. To give it back takes up to a tick.
-        if (tick == TICK_TO_FREE) Engine::StartDetached([] { malloc_trim(0); });
+        if (tick == TICK_TO_FREE)
+            Engine::StartDetached([] {
+                malloc_trim(0);
+                Engine::ForgetCode();
+            });
         if (tick <= TICK_TO_FREE) return true;
         // Waits until the game runs smoothly after a load. There is a limit, because players with a slow machine must
         // get in too.
