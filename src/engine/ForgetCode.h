@@ -3,9 +3,9 @@
 
 namespace Drovix::Engine {
 
-/// Gives the pages of program code back to the system: much of it only runs at the start, or while something loads.
-/// Nobody has changed these pages, so the system reads them again when they are needed. p_library is a part of the
-/// library's name; without it, all code goes.
+/// Gives the pages of libraries back to the system: much of their code only runs at the start, or while something
+/// loads. Nobody has changed these pages, so the system reads them again when they are needed. p_library is a part of
+/// the library's name; without it, the pages of all libraries go.
 void ForgetCode(std::string_view p_library = {});
 
 }
