@@ -26,7 +26,8 @@ Engine::CharacterControllerSettings ShapeOf(Contexts& p_role, const GameEntity& 
     const float height = std::max(p_height - 2 * settings.SkinWidth, 2 * p_radius);
     return {settings.SlopeLimit, settings.StepOffset, settings.SkinWidth, settings.MinMoveDistance,
             UP * (settings.SkinWidth + height / 2), p_radius, height, ObstaclesOf(layers, p_player),
-            // Otherwise, a wave of minions would carry a player who stands in the lane to the enemy.
+            // Otherwise, a wave of minions would carry a player who stands in the lane to the enemy. Turrets and cores
+            // are on the layer of players, and do push: nobody may get inside them.
             layers ? layers->PushingLayers : LayerMask{-1}};
 }
 
