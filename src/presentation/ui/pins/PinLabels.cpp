@@ -145,7 +145,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
             KeepSteady(Entity());
             Owner().SetSiblingIndex(SIZE_MAX);  // the small signs of others lie below its letters
         }
-        Fade(m_level, hasRoom);
+        Fade(m_level, stays || hasRoom);
         return hasRoom;
     }
     /// The people of a crowd walk: a name appears only where no other is close, so that it needn't make way at once.

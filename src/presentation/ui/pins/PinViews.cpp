@@ -210,8 +210,9 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
 };
 
 struct PinStickingSettings {
-    /// The corners of the area that has room for the pin, as shares of the screen. At its right are more buttons.
-    Vector2 From{0.14f, 0.17f}, To{0.7f, 0.83f};
+    /// The corners of the area that has room for the pin, as shares of the screen: all around are buttons, and below it
+    /// two rows of cards.
+    Vector2 From{0.14f, 0.24f}, To{0.65f, 0.8f};
     float AngleDelta = 180;  ///< 180 is for an indicator whose picture points to the left
 };
 FIELDS(PinStickingSettings, From, To, AngleDelta)
