@@ -11,6 +11,7 @@
 #include "data/body/Players.h"
 #include "data/meta/Cards.h"
 #include "data/world/Users.h"
+#include "ecs/ChangeFlag.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 
 namespace Drovix::Cards {
@@ -114,7 +115,13 @@ struct AllCardsCreator : ACardsCreator {
 struct AbandonedCardsDestroyer : DrovSystem {
     static constexpr auto Whom = AllOf<CardOwner>();
 
-    bool IsReady() const { return !Role().IsReplaying; }
+    void Initialize() {
+        m_news.Watch(Cards().GetGroup(Whom));
+        m_news.Watch(Game().GetGroup(AllOf<Players::Player, UserRef>()));
+        m_news.Watch(Game().GetGroup(AllOf<LocalPlayer, Teams::TeamRef>()));
+        m_news.Watch(Game().GetGroup(AllOf<Teams::TeamPlayers>()));
+    }
+    bool IsReady() { return !Role().IsReplaying && m_news.Take(); }
     void UpdateAll(std::span<CardsEntity* const> p_cards) {
         // The cards of a player follow each other. One look-up for all of them is enough.
         const Text* known = nullptr;
@@ -135,6 +142,8 @@ private:
         return team && std::ranges::count(team->GetOrDefault<Teams::TeamPlayers>().PlayersData, p_user,
                                           &Teams::TeamPlayerData::UserId) > 0;
     }
+
+    ChangeFlag m_news;
 };
 
 /// If a card or an effect ends before its template is loaded, the entity that loads the template would stay for ever.

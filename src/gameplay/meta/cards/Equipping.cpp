@@ -14,6 +14,7 @@
 #include "data/meta/Leveling.h"
 #include "data/world/Episodes.h"
 #include "data/world/Users.h"
+#include "ecs/ChangeFlag.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Cards {
@@ -134,9 +135,16 @@ struct RestoredUpgradesMarker : DrovSystem {
     }
 };
 
+/// Somebody who has played for years has thousands of cards, so they are compared only after a change.
 struct CardEquippedUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<CardOwner>();
 
+    void Initialize() {
+        m_news.Watch(Cards().GetGroup(Whom));
+        m_news.Watch(Game().GetGroup(AllOf<Player, Users::UserRef>()));
+        m_news.Watch(Game().GetGroup(AllOf<Player, CardsEquipped>()));
+    }
+    bool IsReady() { return m_news.Take(); }
     void UpdateAll(std::span<CardsEntity* const> p_cards) {
         // The cards of a player follow each other. One look-up for all of them is enough.
         const Text* known = nullptr;
@@ -160,6 +168,8 @@ private:
         const auto found = std::ranges::find(p_equipped.Cards, p_instance, &EquippedCard::InstanceId);
         return found == p_equipped.Cards.end() ? nullptr : &*found;
     }
+
+    ChangeFlag m_news;
 };
 
 }
