@@ -47,8 +47,12 @@ struct Shelf {
     bool operator==(const Shelf&) const = default;
 };
 
+/// Equal as long as nothing has changed, because each change makes another instance.
 struct Holdings {
-    const std::vector<CardInstance>&Owned, &InDeck;
+    Shared<CardsCollection> Owned;
+    Shared<CardsDeck> InDeck;
+    Shared<CardTemplatesList> Known;
+    bool operator==(const Holdings&) const = default;
 };
 
 std::vector<Stack> StacksOf(Contexts& p_client, ECollectionMenuTab p_tab, const Holdings& p_user) {
@@ -61,12 +65,12 @@ std::vector<Stack> StacksOf(Contexts& p_client, ECollectionMenuTab p_tab, const 
         (same == found.end() ? found.emplace_back(p_card, 0) : *same).second++;
     };
     if (p_tab == ToFind) {
-        for (const auto& [id, card] : p_client.dB.Unique<CardTemplatesList>().CardTemplates)
-            if (!std::ranges::count(p_user.Owned, id, &CardInstance::TemplateId))
+        for (const auto& [id, card] : p_user.Known->CardTemplates)
+            if (!std::ranges::count(p_user.Owned->Cards, id, &CardInstance::TemplateId))
                 add(p_client.cards.Find<Indices::CardTemplate>(id));
     } else {
-        for (const CardInstance& card : p_tab == Deck ? p_user.InDeck : p_user.Owned)
-            if (p_tab == Deck || !std::ranges::count(p_user.InDeck, card))
+        for (const CardInstance& card : p_tab == Deck ? p_user.InDeck->Cards : p_user.Owned->Cards)
+            if (p_tab == Deck || !std::ranges::count(p_user.InDeck->Cards, card))
                 add(p_client.cards.Find<Indices::CardOwnerInstanceId>(View(card.InstanceId)));
     }
     std::ranges::stable_sort(found, {}, [](const auto& p_stack) {
@@ -76,6 +80,14 @@ std::vector<Stack> StacksOf(Contexts& p_client, ECollectionMenuTab p_tab, const 
     std::vector<Stack> stacks;
     for (const auto& [card, count] : found) stacks.push_back({card->Get<Id>().Value, count});
     return stacks;
+}
+
+/// The services may be newer than this game. Then the user can own cards that the game doesn't know. They don't count.
+size_t CountFound(const Holdings& p_user) {
+    std::set<std::string_view> templates;
+    for (const CardInstance& card : p_user.Owned->Cards) templates.insert(View(card.TemplateId));
+    return std::ranges::count_if(p_user.Known->CardTemplates,
+                                 [&](const auto& p_card) { return templates.contains(p_card.first); });
 }
 
 }
@@ -99,6 +111,8 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         Part<Engine::Object> Whole;
         Part<CardInterface> Card;
     };
+    /// With the number of all card entities, which may come later than the cards, and whether a card is being replaced.
+    using Basis = std::tuple<Holdings, size_t, ECollectionMenuTab, bool>;
 
     void OnStart() override {
         OnClickOf("Back", [this] { TryToClose(); });
@@ -116,13 +130,19 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     }
 
     void OnUpdate() override {
-        // Once a tick is enough: somebody who has played for years has thousands of cards to sort.
+        // Once a tick is enough.
         if (!IsLinked() || std::exchange(m_tick, Now()) == Now()) return;
         const std::optional<Holdings> user = UserCards();
         if (!user) return;
         const ECollectionMenuTab tab = Entity().Get<CardsCollectionMenu>().CurrentTab;
-        const Shelf shelf{tab, m_toAdd.has_value(), StacksOf(Role(), m_toAdd ? Deck : tab, *user)};
-        if (shelf != m_shown) SetCards(shelf);
+        // Somebody who has played for years has thousands of cards, so they are counted and sorted only after a change.
+        const Basis basis{*user, Role().cards.GetGroup(AllOf<Card>()).size(), tab, m_toAdd.has_value()};
+        if (basis != m_basis) {
+            const Shelf shelf{tab, m_toAdd.has_value(), StacksOf(Role(), m_toAdd ? Deck : tab, *user)};
+            if (shelf != m_shown) SetCards(shelf);
+            m_found = CountFound(*user);
+            m_basis = basis;
+        }
         if (tab == Deck) RemoveUnknownCards(*user);
         ShowSizes(*user);
         for (const auto* button : {&m_remove, &m_add, &m_addFromInfo}) (*button)->SetInteractable(MayEdit());
@@ -141,28 +161,24 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         if (!companion || companion->GetOrDefault<CardsCollection>().Cards.empty() ||
             !Role().dB.HasUnique<CardTemplatesList>())
             return std::nullopt;
-        return Holdings{companion->Get<CardsCollection>().Cards, companion->Get<CardsDeck>().Cards};
+        return Holdings{companion->Share<CardsCollection>(), companion->Share<CardsDeck>(),
+                        Role().dB.UniqueEntity<CardTemplatesList>()->Share<CardTemplatesList>()};
     }
     size_t DeckSize() const { return Role().config.Unique<CardsConfigComponent>().DeckSize; }
 
     void ShowSizes(const Holdings& p_user) const {
-        std::set<std::string_view> templates;
-        for (const CardInstance& card : p_user.Owned) templates.insert(View(card.TemplateId));
-        // The services may be newer than this game. Then the user can own cards that the game doesn't know.
-        const auto& known = Role().dB.Unique<CardTemplatesList>().CardTemplates;
-        const auto found =
-            std::ranges::count_if(known, [&](const auto& p_card) { return templates.contains(p_card.first); });
-        m_deckSize->SetText(std::to_string(p_user.InDeck.size()) + " " + Translate(Get().DeckSizeTerm));
-        m_collectionSize->SetText(Translate(Get().CollectionSizeTerm) + " " + std::to_string(found) + "/" +
-                                  std::to_string(known.size()));
-        m_warningGroup->SetAlpha(p_user.InDeck.size() == DeckSize() ? 0 : 1);
-        m_warningText->SetLocalizedString({p_user.InDeck.size() < DeckSize() ? "Cards.Incomplete" : "Cards.TooMany"});
+        const size_t size = p_user.InDeck->Cards.size();
+        m_deckSize->SetText(std::to_string(size) + " " + Translate(Get().DeckSizeTerm));
+        m_collectionSize->SetText(Translate(Get().CollectionSizeTerm) + " " + std::to_string(m_found) + "/" +
+                                  std::to_string(p_user.Known->CardTemplates.size()));
+        m_warningGroup->SetAlpha(size == DeckSize() ? 0 : 1);
+        m_warningText->SetLocalizedString({size < DeckSize() ? "Cards.Incomplete" : "Cards.TooMany"});
     }
 
     void RemoveUnknownCards(const Holdings& p_user) {
-        const auto& known = Role().dB.Unique<CardTemplatesList>().CardTemplates;
-        for (const CardInstance& card : p_user.InDeck)
-            if (!known.contains(card.TemplateId.value_or("")) && m_unknown.insert(card.InstanceId).second)
+        for (const CardInstance& card : p_user.InDeck->Cards)
+            if (!p_user.Known->CardTemplates.contains(card.TemplateId.value_or("")) &&
+                m_unknown.insert(card.InstanceId).second)
                 Send<RemoveCardFromDeck>({card.InstanceId});
     }
 
@@ -213,7 +229,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         Show(m_focus, {});
         Show(m_info, {});
         if (!user || !card) return;
-        if (user->InDeck.size() >= DeckSize()) return Show(m_replace, m_toAdd = m_focused);
+        if (user->InDeck->Cards.size() >= DeckSize()) return Show(m_replace, m_toAdd = m_focused);
         Send<AddCardToDeck>({card});
         AudioManager::Play(Get().AddToDeckSfx);
     }
@@ -239,7 +255,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     void TryToClose() {
         if (m_toAdd) return EndReplace();
         const std::optional<Holdings> user = UserCards();
-        if (!user || user->InDeck.size() == DeckSize() || user->Owned.size() < DeckSize() || !MayEdit())
+        if (!user || user->InDeck->Cards.size() == DeckSize() || user->Owned->Cards.size() < DeckSize() || !MayEdit())
             return Send<Users::UI::Inputs::BackToPreviousMenu>();
         if (!m_warning->IsPlaying()) m_warning->Play();
     }
@@ -281,6 +297,8 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
         {*this, TABS[0].first}, {*this, TABS[1].first}, {*this, TABS[2].first}};
     Part<Engine::CanvasGroup> m_replaceHint{*this, "ReplaceHint"};
     uint32_t m_tick = 0;
+    Basis m_basis;
+    size_t m_found = 0;  // of all kinds of cards
     std::optional<Shelf> m_shown;
     std::vector<CardInterface*> m_slots;
     Stack m_focused;
