@@ -44,8 +44,15 @@ protected:
         // such a card.
         if (p_owner) card.Add<CardOwner>(*p_owner);
         card.Add<Card>({id, category, name, static_cast<ECardRarity>(rarity), price});
-        card.Add<Templates::EntityTemplateInstance>({id});
         return &card;
+    }
+
+    /// Null also for a card without an id.
+    template <class TCard>
+    const CardsEntity* FindOrCreate(const Text& p_user, const TCard& p_card) {
+        if (IsEmpty(p_card.InstanceId)) return nullptr;
+        const CardsEntity* entity = Cards().Find<Indices::CardOwnerInstanceId>(*p_card.InstanceId);
+        return entity ? entity : Create(p_card.TemplateId.value_or(""), {{p_user, p_card.InstanceId}});
     }
 
     /// Creates and destroys entities, so that the player has exactly one for each of these cards.
@@ -53,11 +60,7 @@ protected:
     void Reconcile(const GameEntity& p_player, const std::vector<TCard>& p_cards) {
         const Text& user = p_player.Get<UserRef>().UserID;
         m_kept.clear();
-        for (const TCard& card : p_cards) {
-            if (IsEmpty(card.InstanceId)) continue;
-            const CardsEntity* entity = Cards().Find<Indices::CardOwnerInstanceId>(*card.InstanceId);
-            m_kept.push_back(entity ? entity : Create(card.TemplateId.value_or(""), {{user, card.InstanceId}}));
-        }
+        for (const TCard& card : p_cards) m_kept.push_back(FindOrCreate(user, card));
         std::ranges::sort(m_kept);
         for (CardsEntity& card : Cards().Find<Indices::CardOwnerUserId>(View(user)))
             if (!std::ranges::binary_search(m_kept, &card)) card.Set<Destroyed>(true);
@@ -91,8 +94,11 @@ struct ClientPlayerCardsCreator : ACardsCreator {
         // Somebody who has played for years has thousands of cards, so they are compared only after a change.
         const Basis basis{companion->Share<CardsCollection>(),
                           DB().UniqueEntity<CardTemplatesList>()->Share<CardTemplatesList>()};
-        const size_t present = Cards().Find<Indices::CardOwnerUserId>(View(p_player.Get<UserRef>().UserID)).size();
+        const Text& user = p_player.Get<UserRef>().UserID;
+        const size_t present = Cards().Find<Indices::CardOwnerUserId>(View(user)).size();
         if (basis == m_basis && present == CountKept()) return;
+        // The first cards get their effects first, and those of the deck may be needed at once.
+        for (const CardInstance& card : companion->GetOrDefault<CardsDeck>().Cards) FindOrCreate(user, card);
         Reconcile(p_player, basis.first->Cards);
         m_basis = basis;
     }
@@ -109,6 +115,19 @@ struct AllCardsCreator : ACardsCreator {
     void Update(DBEntity& p_list) {
         for (const auto& [id, card] : p_list.Get<CardTemplatesList>().CardTemplates)
             if (!Cards().Find<Indices::CardTemplate>(id)) Create(id);
+    }
+};
+
+/// With its template, a card gets its art and its effects. For thousands of cards at once, that would stop the picture
+/// for a moment.
+struct CardTemplateInstanceAdder : DrovSystem {
+    void Execute() {
+        if (Role().IsReplaying) return;
+        int left = 300;
+        for (CardsEntity& card : Cards().GetGroup(AllOf<Card>().NoneOf<Templates::EntityTemplateInstance>())) {
+            if (left-- == 0) return;
+            card.Add<Templates::EntityTemplateInstance>({card.Get<Card>().TemplateId});
+        }
     }
 };
 
@@ -164,6 +183,7 @@ struct CardsDestroySystem : DestroySystem<CardsEntity> {
 SCHEDULED(Cards::ServerPlayerCardsCreator)
 SCHEDULED(Cards::ClientPlayerCardsCreator)
 SCHEDULED(Cards::AllCardsCreator)
+SCHEDULED(Cards::CardTemplateInstanceAdder)
 SCHEDULED(Cards::AbandonedCardsDestroyer)
 SCHEDULED(Cards::AbandonedLoadersDestroyer)
 SCHEDULED(Cards::CardsDestroySystem)

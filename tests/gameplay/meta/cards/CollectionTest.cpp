@@ -1,4 +1,5 @@
 #include "backend/calls/UserTurn.h"
+#include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
 #include "data/backend/RecordCache.h"
 #include "data/body/Players.h"
@@ -55,6 +56,8 @@ TEST_F(Collections, SomebodyWhoHasPlayedForAYearHasAllCards) {
     Contexts& ann = Online.AddPlayer("Ann");
     WAIT(Online, DeckOn(ann).size() == Full);
     EXPECT_EQ(CompanionOn(ann)->Get<CardsCollection>().Cards.size(), MANY);
+    const auto complete = ann.cards.GetGroup(AllOf<CardOwner, Templates::EntityTemplateInstanceSetup>());
+    WAIT(Online, complete.size() == MANY);
 }
 
 TEST_F(Collections, AReadIsNoErrorWhenItsAnswerComesAfterAnotherPurchase) {
