@@ -121,13 +121,13 @@ struct AllCardsCreator : ACardsCreator {
 /// With its template, a card gets its art and its effects. For thousands of cards at once, that would stop the picture
 /// for a moment.
 struct CardTemplateInstanceAdder : DrovSystem {
-    void Execute() {
-        if (Role().IsReplaying) return;
-        int left = 300;
-        for (CardsEntity& card : Cards().GetGroup(AllOf<Card>().NoneOf<Templates::EntityTemplateInstance>())) {
-            if (left-- == 0) return;
-            card.Add<Templates::EntityTemplateInstance>({card.Get<Card>().TemplateId});
-        }
+    static constexpr auto Whom = AllOf<Card>().NoneOf<Templates::EntityTemplateInstance>();
+
+    bool IsReady() const { return !Role().IsReplaying; }
+    void UpdateAll(std::span<CardsEntity* const> p_cards) {
+        constexpr size_t MOST = 300;
+        for (CardsEntity* card : p_cards.first(std::min(p_cards.size(), MOST)))
+            card->Add<Templates::EntityTemplateInstance>({card->Get<Card>().TemplateId});
     }
 };
 
