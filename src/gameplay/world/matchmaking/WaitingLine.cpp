@@ -1,6 +1,6 @@
 // A team can want to play. Each server adds the users of its waiting teams to the world's only waiting line.
 #include <algorithm>
-#include <set>
+#include <unordered_set>
 
 #include "backend/calls/AWatcher.h"
 #include "backend/users/Whitelist.h"
@@ -12,6 +12,8 @@
 #include "data/world/LastTeam.h"
 #include "data/world/Spawning.h"
 #include "data/world/Users.h"
+#include "ecs/ChangeFlag.h"
+#include "engine/MemoryPool.h"
 #include "engine/Routine.h"
 #include "gameplay/world/episodes/OpeningHours.h"
 #include "gameplay/world/matchmaking/MatchmakingUtil.h"
@@ -148,7 +150,8 @@ private:
 
     Difference DifferenceTo(const std::vector<Text>& p_line) const {
         const std::vector<Text>& playing = UsersIn<EpisodeUserList>(Game());
-        std::set<std::string_view> listed, waiting;
+        using Users = std::unordered_set<std::string_view, KeyHash, std::equal_to<>, Engine::Pooled<std::string_view>>;
+        Users listed, waiting;
         for (const Text& user : p_line) listed.insert(View(user));
         Difference difference;
         const auto compare = [&](const Text& p_user) {
@@ -254,10 +257,10 @@ private:
 struct PlayerInWaitingLineUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Teams::TeamRef, Networking::Snapshots::Authority>();
 
+    void Initialize() { m_news.Watch(Game().GetGroup(AllOf<WaitingLine>())); }
     void Update(GameEntity& p_player) {
         const auto start = StartOf(p_player);
-        if (!start || !IsAmong(p_player.Get<UserRef>().UserID, UsersIn<WaitingLine>(Game())))
-            return p_player.TryRemove<InWaitingLine>();
+        if (!start || !IsInLine(p_player.Get<UserRef>().UserID)) return p_player.TryRemove<InWaitingLine>();
         if (const auto* own = p_player.TryGet<InWaitingLine>(); own && own->StartTick == *start) return;
         p_player.Replace<InWaitingLine>({*start});
         p_player.Replace<LastWaitingLine>({*start});
@@ -273,6 +276,16 @@ private:
         const auto* own = p_player.TryGet<InWaitingLine>();
         return own ? own->StartTick : TimeHelpers::Now(Role());
     }
+    bool IsInLine(const Text& p_user) {
+        if (m_news.Take()) {
+            m_line = UsersIn<WaitingLine>(Game());
+            std::ranges::sort(m_line);
+        }
+        return std::ranges::binary_search(m_line, p_user);
+    }
+
+    ChangeFlag m_news;
+    std::vector<Text> m_line;  ///< sorted: hundreds of players may wait, and each is looked up in each tick
 };
 
 }
