@@ -47,6 +47,7 @@ private:
         // The record of a user may have changed too, also while there was no stream.
         if (std::exchange(m_isFirst, false) || p_whitelist.IsChange) RenewRecords(p_whitelist.UserIds);
         if (p_whitelist.IsChange) RenewHoldings(p_whitelist.UserIds);
+        ++allowed.Changes;
         allowed.HasArrived = true;
         allowed.Failure.clear();
     }

@@ -12,6 +12,7 @@ namespace Drovix::DB {
 /// tick.
 struct AllowedUsers {
     std::unordered_set<std::string, KeyHash, std::equal_to<>> Ids;
+    uint32_t Changes = 0;     ///< grows when the ids change
     bool HasArrived = false;  ///< the backend has told who may play
     std::string Failure;      ///< why no news come from the backend; empty while they do
 };

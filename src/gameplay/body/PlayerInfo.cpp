@@ -6,6 +6,7 @@
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/replication/Snapshots.h"
+#include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Moderation.h"
 #include "data/world/Teams.h"
@@ -43,9 +44,19 @@ struct PlayerInfoUpdater : DrovSystem {
         m_infos = Game().GetGroup(AllOf<PlayerInfo>());
         m_players =
             World().GetGroup(AllOf<Player, UserRef, PlayerName, Teams::TeamNameRef, Factions::FactionNameRef>());
+        m_news.Watch(m_infos);
+        m_news.Watch(m_players);
+        m_news.Watch(World().GetGroup(AllOf<Player, UserRef>()));
+        m_news.Watch(World().GetGroup(AllOf<PlayerDisconnected>()));
+        m_news.Watch(World().GetGroup(AllOf<Moderation::Banned>()));
+        m_news.Watch(World().GetGroup(AllOf<Moderation::ForceMuted>()));
+        m_news.Watch(World().GetGroup(AllOf<Episodes::InExploration>()));  // without matchmaking, authority depends on it
     }
 
     void Execute() {
+        const uint32_t changes = Role().State<DB::AllowedUsers>().Changes;
+        if (!m_news.Take() && m_whitelistChanges == changes) return;
+        m_whitelistChanges = changes;
         for (GameEntity& info : m_infos)
             if (!World().Find<Indices::WorldPlayerByUser>(View(info.Get<PlayerInfo>().UserId)))
                 info.Set<Destroyed>(true);
@@ -70,6 +81,8 @@ private:
 
     GroupOf<In::Game> m_infos;
     GroupOf<In::World> m_players;
+    ChangeFlag m_news;
+    uint32_t m_whitelistChanges = 0;
     PlayerInfo m_info;  ///< reused for each player, so that its texts keep their memory
 };
 

@@ -1,3 +1,4 @@
+#include "backend/users/Whitelist.h"
 #include "core/components/TimeComponents.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/net/Connections.h"
@@ -195,6 +196,25 @@ TEST_F(PlayersTest, PlayersOfOtherServersAreListed) {
     Match.Server().world.Destroy(far);
     Match.RunTicks(10);
     EXPECT_FALSE(info());
+}
+
+TEST_F(PlayersTest, TheListTellsWhoHasLeftOrIsMuted) {
+    WorldEntity& shared = *Match.Server().world.Find<Indices::WorldPlayerByUser>("user1");
+    const auto info = [&] {
+        Match.RunTicks(10);
+        return Match.Client().game.Find<Indices::PlayerInfoUserId>("user1")->Get<PlayerInfo>();
+    };
+    EXPECT_TRUE(info().IsOnSamePlayground);
+    shared.Add<PlayerDisconnected>({});
+    EXPECT_FALSE(info().IsOnSamePlayground);
+    shared.Remove<PlayerDisconnected>();
+    EXPECT_TRUE(info().IsOnSamePlayground);
+    shared.Set<Moderation::ForceMuted>(true);
+    EXPECT_TRUE(info().IsForceMuted);
+    auto& allowed = Match.Server().State<DB::AllowedUsers>();
+    allowed.Ids.erase("user1");
+    ++allowed.Changes;
+    EXPECT_FALSE(info().IsOnSamePlayground);
 }
 
 }
