@@ -82,15 +82,21 @@ void VoiceRelay::Greet(const Address& p_from, const Token& p_login, const Presen
     answer.Time = SignTime(p_now, m_key);
     Tell(member, answer);
     Reseat(member, p_presence.Seats, p_now);
-    for (const auto& [channel, place] : member.Places) Tell(member, RosterOf(member, channel));
+    // A walking player tells its place five times a second. In a crowd, a new list each time would take this thread too
+    // long.
+    for (auto& [channel, place] : member.Places)
+        if (std::exchange(place.LastRoster, p_now) != p_now) Tell(member, RosterOf(member, channel));
 }
 
 void VoiceRelay::Reseat(Member& p_member, const std::vector<Voip::Seat>& p_seats, int64_t p_now) {
     const std::map<std::string, Place> before = std::exchange(p_member.Places, {});
     for (const Voip::Seat& seat : p_seats) {
         if (std::optional<Place> place = Seat(p_member, seat, p_now)) {
-            m_channels[place->Claims.Channel].insert(&p_member);
-            p_member.Places[place->Claims.Channel] = *place;
+            const std::string& channel = place->Claims.Channel;
+            if (const auto old = before.find(channel); old != before.end() && old->second.SeatId == place->SeatId)
+                place->LastRoster = old->second.LastRoster;
+            m_channels[channel].insert(&p_member);
+            p_member.Places[channel] = *place;
         } else {
             Tell(p_member, Roster{.SeatId = seat.Id});
         }

@@ -28,6 +28,7 @@ private:
         uint32_t SeatId = 0;
         Voip::Claims Claims;
         Vector3 Position;
+        int64_t LastRoster = 0;  ///< second in which the member got the list of this channel's users
     };
     struct Member {
         Voip::Token Login;

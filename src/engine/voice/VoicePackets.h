@@ -26,7 +26,8 @@ struct Presence {
     std::string Proof;  ///< the newest one that the service has sent
 };
 
-/// The answer to a presence: one for each seat, and one for the login, whose seat is 0.
+/// The answers to a presence: one for the login, whose seat is 0, and one for each seat. A seat that has just had its
+/// answer gets the next one a second later.
 struct Roster {
     uint32_t SeatId = 0;
     bool IsAdmitted = false;
