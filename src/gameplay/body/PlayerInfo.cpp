@@ -50,7 +50,7 @@ struct PlayerInfoUpdater : DrovSystem {
         m_news.Watch(World().GetGroup(AllOf<PlayerDisconnected>()));
         m_news.Watch(World().GetGroup(AllOf<Moderation::Banned>()));
         m_news.Watch(World().GetGroup(AllOf<Moderation::ForceMuted>()));
-        m_news.Watch(World().GetGroup(AllOf<Episodes::InExploration>()));  // without matchmaking, authority depends on it
+        m_news.Watch(World().GetGroup(AllOf<Episodes::InExploration>()));  // for `HasAuthority`
     }
 
     void Execute() {
