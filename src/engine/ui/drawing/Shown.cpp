@@ -15,6 +15,19 @@ bool Clip::Contains(Vector2 p_screenPosition) const {
            Distance(point, {Clamp(point.X, core.X, core.XMax()), Clamp(point.Y, core.Y, core.YMax())}) <= radius;
 }
 
+/// Where an entry of a list may still show something, in the frame of the list. Parts of an entry may stand out of it,
+/// but not by more than the size of the mask.
+static Rect Surroundings(const Clip& p_mask, const Object& p_list) {
+    const Rect mask = BoundsOf(p_mask.Area, p_list.WorldMatrix().Inverse() * p_mask.Frame);
+    return {mask.X - mask.Width, mask.Y - mask.Height, 3 * mask.Width, 3 * mask.Height};
+}
+
+static bool IsIn(const Rect& p_surroundings, const Object& p_entry, Vector2 p_sizeOfList) {
+    const auto* rect = p_entry.Find<RectTransform>();
+    const auto frame = Matrix::From(p_entry.LocalPosition(), p_entry.LocalRotation(), p_entry.LocalScale());
+    return !rect || BoundsOf(rect->RectIn(p_sizeOfList), frame).Overlaps(p_surroundings);
+}
+
 void Shown::Add(const Object& p_object, ShownElement p_outer) {
     ShownElement element = p_outer;
     element.Rect = p_object.Find<RectTransform>();
@@ -47,13 +60,18 @@ void Shown::Add(const Object& p_object, ShownElement p_outer) {
         }
     }
     const std::span<Object* const> children = p_object.Children();
+    constexpr size_t MANY = 20;  // a look at each entry of a short list would take longer than it saves
+    std::optional<Rect> surroundings;
+    if (children.size() > MANY && element.Rect && element.Rect->Parts.Layout && element.Clip >= 0)
+        surroundings = Surroundings(Clips[element.Clip], p_object);
     for (size_t i = 0; i < children.size(); ++i) {
         // A crowd has hundreds of names, and each of their objects is somewhere else in the memory.
         constexpr size_t AHEAD = 2, LINE = 64;
         if (i + AHEAD < children.size())
             for (size_t byte = 0; byte < sizeof(Object); byte += LINE)
                 __builtin_prefetch(reinterpret_cast<const char*>(children[i + AHEAD]) + byte);
-        if (children[i]->IsActive()) Add(*children[i], element);
+        if (children[i]->IsActive() && (!surroundings || IsIn(*surroundings, *children[i], SizeOf(element.Area))))
+            Add(*children[i], element);
     }
 }
 

@@ -27,7 +27,8 @@ struct ShownElement {
     bool IsInteractable;
 };
 
-/// All active elements below enabled canvases, even empty ones. Valid until the objects change.
+/// All active elements below enabled canvases, even empty ones, but without the entries of a list that are scrolled far
+/// out of sight: a list may have hundreds. Valid until the objects change.
 struct Shown {
     void GatherScreen();
     void Gather(const Canvas& p_root);

@@ -1,4 +1,5 @@
 // The engine's controls as the theme's pieces make them, used by fingers and keys.
+#include "core/base/Format.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "engine/ui/controls/ScrollView.h"
@@ -43,6 +44,22 @@ TEST(Controls, WheelAndBarScrollAsFarAsTheEnds) {
     EXPECT_FALSE(FindTouchable("First"));
     screen.Drag(screen.MiddleOf("Scrollbar/Handle"), {0, 400});
     EXPECT_TRUE(FindTouchable("First"));
+}
+
+TEST(Controls, ALongListShowsTheEntriesToWhichItIsScrolled) {
+    std::string rows;
+    for (int i = 0; i < 100; ++i) rows += Format(R"({"Is": "Text", "text": "%d", "Size": [0, 50]},)", i);
+    rows.pop_back();
+    TestScreen screen(R"({"Is": "List", "Name": "List", "Size": [500, 300], "Children": [)" + rows + "]}");
+    for (const auto& [place, right] : {std::pair{1.f, Texts{"0", "1", "2", "3", "4"}},
+                                       {0.5f, {"47", "48", "49", "50", "51", "52"}},
+                                       {0.f, {"95", "96", "97", "98", "99"}}}) {
+        screen.Get<ScrollView>("List").SetNormalizedPosition({0, place});
+        screen.Run();
+        Texts shown;
+        for (const VisibleText& text : VisibleTexts()) shown.push_back(text.Text);
+        EXPECT_EQ(shown, right);
+    }
 }
 
 TEST(Controls, ASliderInAListTakesOnlyDragsAlongIt) {
