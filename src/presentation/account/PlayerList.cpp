@@ -6,6 +6,7 @@
 #include "core/base/JDebug.h"
 #include "core/life/TimeHelpers.h"
 #include "core/localization/TermTable.h"
+#include "core/loop/GameUpdate.h"
 #include "core/loop/Turns.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -163,10 +164,10 @@ private:
     }
     void OnRemoved(GameEntity&, Removed<PlayerInfo>) override {}
 
-    /// This looks in each frame, because mutes and the local player's team can change without any change of the shown
+    /// This looks in each tick, because mutes and the local player's team can change without any change of the shown
     /// player.
     void OnUpdate() override {
-        if (!IsLinked() || !Entity().Has<PlayerInfo>()) return;
+        if (!IsLinked() || !GameUpdate::Instance()->IsLogicUpdate || !Entity().Has<PlayerInfo>()) return;
         if (m_mute->CurState() != IsMuted()) m_mute->UpdateState(IsMuted());
         if (m_isInSameTeam != IsInSameTeam()) UpdateBackground();
         const bool canTeamUp = !m_isInSameTeam && !IsAsked();
@@ -275,9 +276,10 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
         m_infos = Role().game.GetGroup(AllOf<PlayerInfo>());
     }
 
-    /// Only visible players have a row, because a world has hundreds of players.
+    /// Only visible players have a row, because a world has hundreds of players. They change only in ticks.
     void OnUpdate() override {
-        const auto* user = IsLinked() ? OfLocalPlayer<Users::UserRef>() : nullptr;
+        if (!IsLinked() || !GameUpdate::Instance()->IsLogicUpdate) return;
+        const auto* user = OfLocalPlayer<Users::UserRef>();
         const GameEntity* own = user ? Role().game.Find<Indices::PlayerInfoUserId>(View(user->UserID)) : nullptr;
         if (!own) return;
         std::map<uint32_t, Row> gone = std::exchange(m_rows, {});

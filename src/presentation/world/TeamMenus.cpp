@@ -3,6 +3,7 @@
 
 #include "core/base/JDebug.h"
 #include "core/localization/TermTable.h"
+#include "core/loop/GameUpdate.h"
 #include "core/loop/Turns.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -202,15 +203,16 @@ private:
 };
 
 class TeamResearchView final : public ScreenView<> {
-    /// Runs in each frame, because the members and the faction of a team arrive separately, and the player's own team
+    /// Runs in each tick, because the members and the faction of a team arrive separately, and the player's own team
     /// may change.
     void OnUpdate() override {
-        if (!IsLinked()) return;
+        if (!IsLinked() || !GameUpdate::Instance()->IsLogicUpdate) return;
         const auto* own = OfLocalPlayer<TeamRef>();
         const auto* faction = OfLocalPlayer<Factions::FactionRef>();
         if (!own || !faction) return;
 
         std::map<uint32_t, TeamResearchEntryView*> gone = std::exchange(m_entries, {});
+        const Rect view = m_viewport->WorldRect();
         float place = 0;
         for (GameEntity& team : Role().game.Find<Indices::TeamsByFaction>(faction->FactionId)) {
             const uint32_t id = team.Get<Id>().Value;
@@ -220,7 +222,7 @@ class TeamResearchView final : public ScreenView<> {
                 m_entries[id] = &AddEntry();
             }
             m_entries[id]->Link(Role(), &team);
-            m_entries[id]->ShowPortraitIn(m_viewport->WorldRect());
+            m_entries[id]->ShowPortraitIn(view);
         }
         for (const auto& [id, entry] : gone) entry->Owner().Destroy();
         m_nobody->SetAlpha(m_entries.empty() ? 1 : 0);
