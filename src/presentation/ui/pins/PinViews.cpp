@@ -54,15 +54,30 @@ static bool MoveBeside(const Rect& p_other, Rect& p_area) {
 template <class TSelf>
 class Cover : public Enlisted<TSelf> {
 public:
+    /// Only those on the screen. All pins ask in each picture, and a long list has hundreds that are out of sight.
+    static void ForEachShown(auto&& p_visit) {
+        static auto& onScreen = *new std::vector<Ref<TSelf>>;
+        static uint64_t frame = 0;
+        if (std::exchange(frame, FrameCount()) != FrameCount()) {
+            onScreen.clear();
+            Enlisted<TSelf>::ForEachShown([](TSelf& p_one) {
+                p_one.m_area = p_one.m_rect->WorldRect();
+                if (p_one.m_area.Overlaps(RectAt({}, Screen::Size()))) onScreen.emplace_back(p_one);
+            });
+        }
+        for (const Ref<TSelf>& one : onScreen)
+            if (one) p_visit(*one);
+    }
     bool Covers(const Rect& p_area) const { return Area().Overlaps(p_area) && IsVisible(this->Owner()); }
     /// Moves a covered area to a place beside the element. Returns whether it did.
     bool MoveOut(Rect& p_area) const { return Covers(p_area) && MoveBeside(Area(), p_area); }
 
 protected:
-    Rect Area() const { return m_rect->WorldRect(); }
+    const Rect& Area() const { return m_area; }
 
 private:
     Part<RectTransform> m_rect{*this};
+    Rect m_area;  // in this picture
 };
 
 /// Marks a button or a title that lies above the pins: a pin below it would be half a text.
