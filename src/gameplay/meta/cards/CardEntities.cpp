@@ -47,20 +47,16 @@ protected:
         return &card;
     }
 
-    /// Null also for a card without an id.
-    template <class TCard>
-    const CardsEntity* FindOrCreate(const Text& p_user, const TCard& p_card) {
-        if (IsEmpty(p_card.InstanceId)) return nullptr;
-        const CardsEntity* entity = Cards().Find<Indices::CardOwnerInstanceId>(*p_card.InstanceId);
-        return entity ? entity : Create(p_card.TemplateId.value_or(""), {{p_user, p_card.InstanceId}});
-    }
-
     /// Creates and destroys entities, so that the player has exactly one for each of these cards.
     template <class TCard>
     void Reconcile(const GameEntity& p_player, const std::vector<TCard>& p_cards) {
         const Text& user = p_player.Get<UserRef>().UserID;
         m_kept.clear();
-        for (const TCard& card : p_cards) m_kept.push_back(FindOrCreate(user, card));
+        for (const TCard& card : p_cards) {
+            if (IsEmpty(card.InstanceId)) continue;
+            const CardsEntity* entity = Cards().Find<Indices::CardOwnerInstanceId>(*card.InstanceId);
+            m_kept.push_back(entity ? entity : Create(card.TemplateId.value_or(""), {{user, card.InstanceId}}));
+        }
         std::ranges::sort(m_kept);
         for (CardsEntity& card : Cards().Find<Indices::CardOwnerUserId>(View(user)))
             if (!std::ranges::binary_search(m_kept, &card)) card.Set<Destroyed>(true);
@@ -94,11 +90,8 @@ struct ClientPlayerCardsCreator : ACardsCreator {
         // Somebody who has played for years has thousands of cards, so they are compared only after a change.
         const Basis basis{companion->Share<CardsCollection>(),
                           DB().UniqueEntity<CardTemplatesList>()->Share<CardTemplatesList>()};
-        const Text& user = p_player.Get<UserRef>().UserID;
-        const size_t present = Cards().Find<Indices::CardOwnerUserId>(View(user)).size();
+        const size_t present = Cards().Find<Indices::CardOwnerUserId>(View(p_player.Get<UserRef>().UserID)).size();
         if (basis == m_basis && present == CountKept()) return;
-        // The first cards get their effects first, and those of the deck may be needed at once.
-        for (const CardInstance& card : companion->GetOrDefault<CardsDeck>().Cards) FindOrCreate(user, card);
         Reconcile(p_player, basis.first->Cards);
         m_basis = basis;
     }

@@ -208,9 +208,10 @@ private:
             Rendering::RehearsePreset(GetGraphicSettings(Role(), Rendering::EGraphicQuality(tick)));
         // Much is free after a load, and the allocator would keep it. To give it back takes up to a tick.
         if (tick == TICK_TO_FREE)
-            Engine::StartDetached([] {
+            Engine::StartDetached([isEmulated = Engine::Display::IsEmulated()] {
                 malloc_trim(0);
-                Engine::ForgetCode();
+                // The drivers of some graphics cards change code while they run, and it would change back.
+                if (isEmulated) Engine::ForgetCode();
             });
         if (tick <= TICK_TO_FREE) return true;
         // Waits until the game runs smoothly after a load. There is a limit, because players with a slow machine must

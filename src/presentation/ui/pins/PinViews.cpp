@@ -54,18 +54,8 @@ static bool MoveBeside(const Rect& p_other, Rect& p_area) {
 template <class TSelf>
 class Cover : public Enlisted<TSelf> {
 public:
-    /// Only those on the screen. All pins ask in each picture, and a long list has hundreds that are out of sight.
     static void ForEachShown(auto&& p_visit) {
-        static auto& onScreen = *new std::vector<Ref<TSelf>>;
-        static uint64_t frame = 0;
-        if (std::exchange(frame, FrameCount()) != FrameCount()) {
-            onScreen.clear();
-            Enlisted<TSelf>::ForEachShown([](TSelf& p_one) {
-                p_one.m_area = p_one.m_rect->WorldRect();
-                if (p_one.m_area.Overlaps(RectAt({}, Screen::Size()))) onScreen.emplace_back(p_one);
-            });
-        }
-        for (const Ref<TSelf>& one : onScreen)
+        for (const Ref<TSelf>& one : OnScreen())
             if (one) p_visit(*one);
     }
     bool Covers(const Rect& p_area) const { return Area().Overlaps(p_area) && IsVisible(this->Owner()); }
@@ -76,6 +66,19 @@ protected:
     const Rect& Area() const { return m_area; }
 
 private:
+    /// All pins ask in each picture, and a long list has hundreds of elements that are out of sight.
+    static const std::vector<Ref<TSelf>>& OnScreen() {
+        static auto& found = *new std::vector<Ref<TSelf>>;
+        static uint64_t frame = 0;
+        if (std::exchange(frame, FrameCount()) == FrameCount()) return found;
+        found.clear();
+        Enlisted<TSelf>::ForEachShown([](TSelf& p_one) {
+            p_one.m_area = p_one.m_rect->WorldRect();
+            if (p_one.m_area.Overlaps(RectAt({}, Screen::Size()))) found.emplace_back(p_one);
+        });
+        return found;
+    }
+
     Part<RectTransform> m_rect{*this};
     Rect m_area;  // in this picture
 };
