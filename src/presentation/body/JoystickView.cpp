@@ -70,13 +70,19 @@ class JoystickView final : public UIView<JoystickSettings> {
         const auto secondsAtRest = static_cast<float>(Engine::GameTime() - m_lastHeldAt);
         for (const auto& finger : Touches::Fingers()) {
             const bool isInZone = finger->StartPosition.Length() < Get().ZoneRadius * Screen::Width();
-            const bool isFree = finger->Kind == EFingerKind::Touch && !finger->StartedOverGui() && isInZone &&
-                                finger->Age <= secondsAtRest;
+            const bool isFree = finger->Kind == EFingerKind::Touch && isInZone && finger->Age <= secondsAtRest &&
+                                (!finger->StartedOverGui() || HasOutlastedMenu(*finger));
             if (!isFree && finger->StartElement.Get() != &Owner()) continue;
             finger->StartElement = Owner();
             return finger.get();
         }
         return nullptr;
+    }
+
+    /// While a menu closes, the thumb may already lie where it walks.
+    static bool HasOutlastedMenu(const Finger& p_finger) {
+        const Vector2 start = ShareOfScreen(p_finger.StartPosition);
+        return !p_finger.StartElement && start.X < 0.4f && start.Y < 0.6f;
     }
 
     static Vector2 KeysDirection() {

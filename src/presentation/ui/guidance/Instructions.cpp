@@ -2,10 +2,13 @@
 #include "core/life/Timers.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
+#include "data/ai/Arena.h"
 #include "data/cinematics/Cinematics.h"
+#include "data/combat/Health.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
 #include "engine/tweens/AnimationSequence.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/EpisodeUtil.h"
 #include "net/commands/CommandHandler.h"
 #include "presentation/audio/AudioManager.h"
@@ -16,6 +19,8 @@
 
 namespace Drovix::UI::Instructions {
 
+using Combat::Damages::CurrentHealth;
+using Combat::Damages::Health;
 using Episodes::InExploration;
 using Episodes::InHQ;
 using Players::LocalPlayer;
@@ -94,6 +99,26 @@ struct FirstInstructionResetter : DrovSystem {
     }
 };
 
+/// Players who fight far from their base would be surprised by the end of the match.
+struct FallingBaseWarner : DrovSystem {
+    static constexpr auto Whom = AllOf<Arena::Core, CurrentHealth, Health>();
+    static constexpr ETrigger When = ETrigger::Added;
+
+    void Update(const GameEntity& p_core) {
+        constexpr float LEVELS[] = {0.5f, 0.2f};  // of its health
+        const GameEntity* player = LocalPlayerOf(Game());
+        if (!player || !Combat::CombatUtility::AreOfOneFaction(*player, p_core)) return;
+        const float share = p_core.Get<CurrentHealth>().Value / p_core.Get<Health>().Value;
+        const auto passed = std::ranges::count_if(LEVELS, [&](float p_level) { return share < p_level; });
+        if (std::exchange(m_passed, passed) >= passed || EpisodeUtil::IsMatchOver(*player)) return;
+        CreateCommand<Instruction>(
+            Role(), {InstructionContent{{"Instructions.BaseFallingTitle"}, {"Instructions.BaseFalling"}}, true, 0});
+    }
+
+private:
+    ptrdiff_t m_passed = 0;  ///< how many of LEVELS
+};
+
 struct InstructionViewSettings {
     AssetReference Sound;
 };
@@ -132,4 +157,5 @@ SCHEDULED(UI::Instructions::InstructionDisplayer)
 SCHEDULED(UI::Instructions::InstructionRemover)
 SCHEDULED(UI::Instructions::FirstInstructionDisplayer)
 SCHEDULED(UI::Instructions::FirstInstructionResetter)
+SCHEDULED(UI::Instructions::FallingBaseWarner)
 LISTED(UI::Instructions::InstructionView)

@@ -230,7 +230,7 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
 struct PinStickingSettings {
     /// The corners of the area that has room for the pin, as shares of the screen: all around are buttons, and below it
     /// two rows of cards.
-    Vector2 From{0.14f, 0.24f}, To{0.65f, 0.8f};
+    Vector2 From{0.14f, 0.24f}, To{0.74f, 0.8f};
     float AngleDelta = 180;  ///< 180 is for an indicator whose picture points to the left
 };
 FIELDS(PinStickingSettings, From, To, AngleDelta)
@@ -249,14 +249,18 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
     void OnLateUpdate() override {
         const auto point = IsLinked() ? Project(Entity(), Now(), m_way) : std::nullopt;
         if (!point) return;
-        const Vector2 center{0.5f, 0.5f}, end = center + WayFromCenter(*point);
-        const Rect inside = RectAt(Get().From, Get().To - Get().From);
-        const float share = Clamp(Raycast2DLineRect::RaycastLineRect(center, end, inside).t_exit, 0, 1);
-        const Vector2 way = (end - center) * share;
+        const Vector2 center{0.5f, 0.5f}, way = WayFromCenter(*point);
         Vector2 anchor = center + way;
+        if (Entity().Is<PinStickingVisibility>()) {
+            const Rect inside = RectAt(Get().From, Get().To - Get().From);
+            anchor = center + way * Clamp(Raycast2DLineRect::RaycastLineRect(center, anchor, inside).t_exit, 0, 1);
+            anchor.Y = std::max(anchor.Y, AboveAbilities(anchor.X));
+        }
         if (Entity().Is<PinInteractable>())
             anchor = {std::min(anchor.X, RIGHTMOST_TO_USE), Clamp(anchor.Y, LOWEST_TO_USE, HIGHEST_TO_USE)};
-        if (share < 1 || Entity().Is<PinInteractable>()) anchor = Beside<PushesSigns>(*m_rect, anchor);
+        else if (!Entity().Is<PinStickingVisibility>())
+            anchor = Beside<HidesPins>(*m_rect, anchor);
+        anchor = Beside<PushesSigns>(*m_rect, anchor);
         Place(*m_rect, anchor, {});
         m_covered.Update(Entity(), *m_rect, 0.5f, GivesWay());
         const float angle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES + Get().AngleDelta;
@@ -280,6 +284,12 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
     /// button is its progress, which the thumb must not cover.
     static constexpr float HIGHEST_TO_USE = 0.275f;
     static constexpr float RIGHTMOST_TO_USE = 0.62f;  // further on are the buttons for weapons
+
+    /// The buttons for abilities reach further into the picture than all others.
+    static float AboveAbilities(float p_x) {
+        constexpr float LEFT = 0.6f, RIGHT = 0.7f, TOP = 0.48f;
+        return TOP * Clamp((p_x - LEFT) / (RIGHT - LEFT), 0, 1);
+    }
 
     /// The projection of a point behind the camera is mirrored. Such a pin is always at the edge, on the side to which
     /// the player has to turn.

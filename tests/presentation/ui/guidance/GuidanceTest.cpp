@@ -1,5 +1,6 @@
 #include "core/device/KeyStore.h"
 #include "core/localization/TermTable.h"
+#include "data/ai/Arena.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
 #include "data/meta/Leveling.h"
@@ -140,6 +141,25 @@ TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffMapWheelsAndResult) {
     Episode.Await("the hub", [&] { return !Client().uI.Is<Instructions::FirstInstructionShown>(); });
     EXPECT_FALSE(HasIntroduction());
     EXPECT_FALSE(Client().uI.UniqueEntity<Instructions::InstructionsOverlay>()->Has<Instructions::Instruction>());
+}
+
+TEST_F(GuidanceTest, ACardWarnsAtHalfAndAtAFifthOfTheOwnBasesHealth) {
+    Episode.Start();
+    Episode.Await("the introduction", [&] { return HasIntroduction(); });
+    Episode.Await("its end", [&] { return !HasIntroduction(); });
+    const auto warnsAt = [&](bool p_isOwn, float p_health) {
+        const uint32_t own = Episode.OnServer().Get<Factions::FactionRef>().FactionId;
+        for (GameEntity& core : Episode.Server().game.GetGroup(AllOf<Arena::Core, Combat::Damages::Health>()))
+            if ((core.Get<Factions::FactionRef>().FactionId == own) == p_isOwn)
+                core.Replace<Combat::Damages::CurrentHealth>({core.Get<Combat::Damages::Health>().Value * p_health});
+        const bool isWarned = Episode.Match.RunUntil([&] { return HasIntroduction(); }, 60);
+        if (isWarned) Episode.Await("its text", [&] { return Shows("Your base is falling!"); });
+        Episode.Await("its end", [&] { return !HasIntroduction(); });
+        return isWarned;
+    };
+    EXPECT_FALSE(warnsAt(false, 0.1f));
+    for (const auto& [health, isNews] : {std::pair{0.6f, false}, {0.49f, true}, {0.3f, false}, {0.1f, true}})
+        EXPECT_EQ(warnsAt(true, health), isNews) << health;
 }
 
 TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {

@@ -86,7 +86,7 @@ TEST_F(PinsOnScreen, AStickingOneStaysAtTheEdgeForItsTime) {
     pin.Add<PinSticking>({{30}});
     Move(pin, {30, 2, 5}, 25);
     EXPECT_TRUE(IsDisplayed(&pin));
-    EXPECT_NEAR(Across(pin), 0.65f, 0.01f);
+    EXPECT_NEAR(Across(pin), 0.74f, 0.01f);
     Match.RunTicks(10);
     EXPECT_FALSE(IsDisplayed(&pin));
 }
@@ -94,7 +94,7 @@ TEST_F(PinsOnScreen, AStickingOneStaysAtTheEdgeForItsTime) {
 TEST_F(PinsOnScreen, AStickingOneBehindThePlayerIsOnTheSideToWhichHeMustTurn) {
     UIEntity& pin = Make("IconPin", {0, 2, 10});
     pin.Add<PinSticking>({{300}});
-    for (const auto& [place, across] : {std::pair{Vector3{3, 2, -3}, 0.65f}, {{-3, 2, -3}, 0.14f}}) {
+    for (const auto& [place, across] : {std::pair{Vector3{3, 2, -3}, 0.74f}, {{-3, 2, -3}, 0.14f}}) {
         Move(pin, place, 10);
         EXPECT_NEAR(Across(pin), across, 0.01f) << place.X;
     }
@@ -128,7 +128,7 @@ TEST_F(PinsOnScreen, OfTwoFriendsToReviveAtTheSamePlaceTheOneInViewShows) {
 TEST_F(PinsOnScreen, APingOutOfSightIsAtTheEdge) {
     const UIEntity& pin = Make("MarkerPin", {3, 2, -3});
     EXPECT_TRUE(IsDisplayed(&pin));
-    EXPECT_NEAR(Across(pin), 0.65f, 0.01f);
+    EXPECT_NEAR(Across(pin), 0.74f, 0.01f);
 }
 
 TEST_F(PinsOnScreen, ATapCountsOnlyWithinReach) {
