@@ -118,8 +118,13 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
     void OnLateUpdate() override {
         if (!IsLinked()) return;
         const bool isInMenu = IsMenuOpen(Role().uI);
-        const float drop = Hints::IsHintShown(Role().uI) ? Get().DropBelowHint : 0;
-        Place().SetAnchoredY(m_rest + (isInMenu ? Get().RiseInMenus : -drop));
+        // A question never moves up: a tap on its answer would miss.
+        const bool asks = std::ranges::any_of(m_questions, [](const auto& p_view) { return p_view && p_view->Asks(); });
+        if (Hints::IsHintShown(Role().uI))
+            m_drop = Get().DropBelowHint;
+        else if (!asks)
+            m_drop = 0;
+        Place().SetAnchoredY(m_rest + (isInMenu ? Get().RiseInMenus : -m_drop));
         const Engine::Object& group = Place().Owner();
         if (!std::ranges::equal(group.Children(), m_sorted)) Sort(group);
         const GameEntity* player = LocalPlayerOf(Role().game);
@@ -155,7 +160,7 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
     Engine::RectTransform& Place() const { return *m_place; }
 
     Part<Engine::RectTransform> m_place{*this, "Notifications"};
-    float m_rest = 0;
+    float m_rest = 0, m_drop = 0;
     std::vector<Engine::Object*> m_sorted;  // only for comparison: some of these objects may be destroyed
     std::vector<Engine::Ref<NotificationButtonsView>> m_questions;  // the view of each of them
 };

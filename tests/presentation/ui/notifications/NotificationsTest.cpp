@@ -13,6 +13,7 @@
 #include "engine/ui/Canvas.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "gameplay/social/Mutes.h"
+#include "presentation/ui/elements/Displayables.h"
 #include "tests/presentation/ui/TestHud.h"
 
 namespace Drovix::UI::Notifications {
@@ -146,6 +147,29 @@ TEST_F(Notices, OfTwoQuestionsOneHasTheKeysUntilItIsAnswered) {
         Hold({Engine::EKey::Y});
     }
     EXPECT_EQ(Shows("Ann?") + Shows("Bo?"), 0);
+}
+
+TEST_F(Notices, AQuestionStaysAtItsPlaceWhenTheHintAboveItGoes) {
+    UIEntity& hint = Client.uI.CreateEntity();
+    hint.Set<Instructions::InstructionsOverlay>(true);
+    SetDisplayed(hint, true);
+    UIEntity& question = CreateNotification(Client.uI, "Join?");
+    question.Add<NotificationButtons>({{}, {}, {}, [] {}, {}, {"IconCheck"}});
+    ASSERT_TRUE(Appears("Join?"));
+    Match.RunTicks(10);
+    const auto heightOf = [](const std::string& p_text) {
+        const auto texts = Engine::VisibleTexts();
+        return std::ranges::find(texts, p_text, &Engine::VisibleText::Text)->Pixels.Y;
+    };
+    const float height = heightOf("Join?");
+    SetDisplayed(hint, false);
+    Match.RunTicks(10);
+    EXPECT_FLOAT_EQ(heightOf("Join?"), height);
+    question.Set<Destroyed>(true);
+    CreateNotification(Client.uI, "News");
+    ASSERT_TRUE(Appears("News"));
+    Match.RunTicks(10);
+    EXPECT_GT(std::abs(heightOf("News") - height), 50);
 }
 
 TEST_F(Notices, AFilmCoversThemUnlessItIsThatOfAClosedWorld) {
