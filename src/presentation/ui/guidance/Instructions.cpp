@@ -25,6 +25,7 @@ using Episodes::InExploration;
 using Episodes::InHQ;
 using Players::LocalPlayer;
 using Times::Timer;
+using WorldTransformComputer::GetWorldPosition;
 
 static bool IsScreenFree(Contexts& p_client) {
     const GameEntity* player = LocalPlayerOf(p_client.game);
@@ -99,18 +100,20 @@ struct FirstInstructionResetter : DrovSystem {
     }
 };
 
-/// Players who fight far from their base would be surprised by the end of the match.
+/// Players who fight far from their base would be surprised by the end of the match. Defenders need a free view.
 struct FallingBaseWarner : DrovSystem {
     static constexpr auto Whom = AllOf<Arena::Core, CurrentHealth, Health>();
     static constexpr ETrigger When = ETrigger::Added;
 
     void Update(const GameEntity& p_core) {
         constexpr float LEVELS[] = {0.5f, 0.2f};  // of its health
+        constexpr float FAR_AWAY = 40;
         const GameEntity* player = LocalPlayerOf(Game());
         if (!player || !Combat::CombatUtility::AreOfOneFaction(*player, p_core)) return;
         const float share = p_core.Get<CurrentHealth>().Value / p_core.Get<Health>().Value;
         const auto passed = std::ranges::count_if(LEVELS, [&](float p_level) { return share < p_level; });
         if (std::exchange(m_passed, passed) >= passed || EpisodeUtil::IsMatchOver(*player)) return;
+        if ((GetWorldPosition(player) - GetWorldPosition(&p_core)).Length() < FAR_AWAY) return;
         CreateCommand<Instruction>(
             Role(), {InstructionContent{{"Instructions.BaseFallingTitle"}, {"Instructions.BaseFalling"}}, true, 0});
     }

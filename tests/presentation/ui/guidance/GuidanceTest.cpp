@@ -1,11 +1,13 @@
 #include "core/device/KeyStore.h"
 #include "core/localization/TermTable.h"
 #include "data/ai/Arena.h"
+#include "data/body/TransformCommands.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
 #include "data/meta/Leveling.h"
 #include "data/ui/Hud.h"
 #include "data/ui/Overlays.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/guidance/Hints.h"
 #include "tests/TestEpisode.h"
@@ -147,19 +149,25 @@ TEST_F(GuidanceTest, ACardWarnsAtHalfAndAtAFifthOfTheOwnBasesHealth) {
     Episode.Start();
     Episode.Await("the introduction", [&] { return HasIntroduction(); });
     Episode.Await("its end", [&] { return !HasIntroduction(); });
-    const auto warnsAt = [&](bool p_isOwn, float p_health) {
-        const uint32_t own = Episode.OnServer().Get<Factions::FactionRef>().FactionId;
-        for (GameEntity& core : Episode.Server().game.GetGroup(AllOf<Arena::Core, Combat::Damages::Health>()))
-            if ((core.Get<Factions::FactionRef>().FactionId == own) == p_isOwn)
-                core.Replace<Combat::Damages::CurrentHealth>({core.Get<Combat::Damages::Health>().Value * p_health});
+    GameEntity& player = Episode.OnServer();
+    player.Replace<Combat::Damages::Immortal>({});
+    GameEntity *own = nullptr, *other = nullptr;
+    for (GameEntity& core : Episode.Server().game.GetGroup(AllOf<Arena::Core, Combat::Damages::Health>()))
+        (Combat::CombatUtility::AreOfOneFaction(core, player) ? own : other) = &core;
+    const auto warns = [&](GameEntity* p_core, float p_health) {
+        p_core->Replace<Combat::Damages::CurrentHealth>({p_core->Get<Combat::Damages::Health>().Value * p_health});
         const bool isWarned = Episode.Match.RunUntil([&] { return HasIntroduction(); }, 60);
         if (isWarned) Episode.Await("its text", [&] { return Shows("Your base is falling!"); });
         Episode.Await("its end", [&] { return !HasIntroduction(); });
         return isWarned;
     };
-    EXPECT_FALSE(warnsAt(false, 0.1f));
+    EXPECT_FALSE(warns(own, 0.4f)) << "a player at home sees it";
+    EXPECT_FALSE(warns(own, 1));
+    CreateCommand<Transforms::Teleport>(Episode.Server(), {PlaceOf(*other) + 5 * UP, {}}, IdOf(player));
+    Episode.Match.RunTicks(20);
+    EXPECT_FALSE(warns(other, 0.1f));
     for (const auto& [health, isNews] : {std::pair{0.6f, false}, {0.49f, true}, {0.3f, false}, {0.1f, true}})
-        EXPECT_EQ(warnsAt(true, health), isNews) << health;
+        EXPECT_EQ(warns(own, health), isNews) << health;
 }
 
 TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {
