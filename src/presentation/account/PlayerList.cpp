@@ -6,7 +6,6 @@
 #include "core/base/JDebug.h"
 #include "core/life/TimeHelpers.h"
 #include "core/localization/TermTable.h"
-#include "core/loop/GameUpdate.h"
 #include "core/loop/Turns.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -167,7 +166,7 @@ private:
     /// This looks in each tick, because mutes and the local player's team can change without any change of the shown
     /// player.
     void OnUpdate() override {
-        if (!IsLinked() || !GameUpdate::Instance()->IsLogicUpdate || !Entity().Has<PlayerInfo>()) return;
+        if (!IsLinked() || !IsNewTick() || !Entity().Has<PlayerInfo>()) return;
         if (m_mute->CurState() != IsMuted()) m_mute->UpdateState(IsMuted());
         if (m_isInSameTeam != IsInSameTeam()) UpdateBackground();
         const bool canTeamUp = !m_isInSameTeam && !IsAsked();
@@ -278,7 +277,7 @@ class PlayerInfosView final : public Engine::ComponentWith<PlayerInfosSettings, 
 
     /// Only visible players have a row, because a world has hundreds of players. They change only in ticks.
     void OnUpdate() override {
-        if (!IsLinked() || !GameUpdate::Instance()->IsLogicUpdate) return;
+        if (!IsLinked() || !IsNewTick()) return;
         const auto* user = OfLocalPlayer<Users::UserRef>();
         const GameEntity* own = user ? Role().game.Find<Indices::PlayerInfoUserId>(View(user->UserID)) : nullptr;
         if (!own) return;

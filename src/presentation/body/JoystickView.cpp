@@ -38,8 +38,11 @@ class JoystickView final : public UIView<JoystickSettings> {
     void Initialize() override {
         Rest();
         // Takes the finger at once. In a slow frame, the next ticks would see its first motion as a turn of the head.
-        WhileLinked(Touches::OnFingerDown.Subscribe([this](Finger&) {
-            if (Drovix::UI::IsDisplayed(&Entity())) TakeFinger();
+        WhileLinked(Touches::OnFingerDown.Subscribe([this](Finger& p_finger) {
+            if (Drovix::UI::IsDisplayed(&Entity()))
+                TakeFinger();
+            else if (IsInZone(p_finger))
+                m_waiting = p_finger.Keep();
         }));
         // Follows the finger right before each tick, which then takes the value.
         WhileLinked(Touches::OnUpdated.Subscribe(this, &JoystickView::Follow));
@@ -69,9 +72,9 @@ class JoystickView final : public UIView<JoystickSettings> {
     const Finger* TakeFinger() {
         const auto secondsAtRest = static_cast<float>(Engine::GameTime() - m_lastHeldAt);
         for (const auto& finger : Touches::Fingers()) {
-            const bool isInZone = finger->StartPosition.Length() < Get().ZoneRadius * Screen::Width();
-            const bool isFree = finger->Kind == EFingerKind::Touch && isInZone && finger->Age <= secondsAtRest &&
-                                (!finger->StartedOverGui() || HasOutlastedMenu(*finger));
+            const bool isFree = finger->Kind == EFingerKind::Touch && IsInZone(*finger) &&
+                                finger->Age <= secondsAtRest &&
+                                (!finger->StartedOverGui() || finger == m_waiting.lock());
             if (!isFree && finger->StartElement.Get() != &Owner()) continue;
             finger->StartElement = Owner();
             return finger.get();
@@ -79,10 +82,8 @@ class JoystickView final : public UIView<JoystickSettings> {
         return nullptr;
     }
 
-    /// While a menu closes, the thumb may already lie where it walks.
-    static bool HasOutlastedMenu(const Finger& p_finger) {
-        const Vector2 start = ShareOfScreen(p_finger.StartPosition);
-        return !p_finger.StartElement && start.X < 0.4f && start.Y < 0.6f;
+    bool IsInZone(const Finger& p_finger) const {
+        return p_finger.StartPosition.Length() < Get().ZoneRadius * Screen::Width();
     }
 
     static Vector2 KeysDirection() {
@@ -151,7 +152,8 @@ class JoystickView final : public UIView<JoystickSettings> {
     Part<Image> m_background{*this, "Background"}, m_handle{*this, "Handle"};
     RunningTween m_appearing;
     Vector2 m_anchor;
-    double m_lastHeldAt = 0;  // when a finger last held the stick
+    std::weak_ptr<Finger> m_waiting;  // went down while a menu was open, and walks as soon as the menu is gone
+    double m_lastHeldAt = 0;          // when a finger last held the stick
     bool m_isHeld = false;
 };
 

@@ -3,7 +3,6 @@
 
 #include "core/base/JDebug.h"
 #include "core/localization/TermTable.h"
-#include "core/loop/GameUpdate.h"
 #include "core/loop/Turns.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
@@ -206,7 +205,7 @@ class TeamResearchView final : public ScreenView<> {
     /// Runs in each tick, because the members and the faction of a team arrive separately, and the player's own team
     /// may change.
     void OnUpdate() override {
-        if (!IsLinked() || !GameUpdate::Instance()->IsLogicUpdate) return;
+        if (!IsLinked() || !IsNewTick()) return;
         const auto* own = OfLocalPlayer<TeamRef>();
         const auto* faction = OfLocalPlayer<Factions::FactionRef>();
         if (!own || !faction) return;

@@ -135,7 +135,7 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
     /// The focus ends some ticks after the input. A second input meanwhile would undo the first one. On a busy device
     /// the clock skips ticks, which don't count.
     void EndFocus(bool p_isAskedFor) {
-        if (std::exchange(m_lastTick, Now()) != Now()) ++m_ticksWaited;
+        if (IsNewTick()) ++m_ticksWaited;
         if (p_isAskedFor && m_ticksWaited < TICKS_UNTIL_LOST) return;
         m_ticksWaited = 0;
         CreateInput<Inputs::ToggleHoldableFocus>(Role());
@@ -179,7 +179,6 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
     Part<RectTransform> m_bottom{*this, "Bottom"}, m_top{*this, "Top"};
     bool m_isInFocus = false;
     double m_focusEnd = -PAUSE_SECONDS;
-    uint32_t m_lastTick = 0;
     int m_ticksWaited = 0;
 };
 

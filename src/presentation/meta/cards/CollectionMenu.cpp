@@ -130,8 +130,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     }
 
     void OnUpdate() override {
-        // Once a tick is enough.
-        if (!IsLinked() || std::exchange(m_tick, Now()) == Now()) return;
+        if (!IsLinked() || !IsNewTick()) return;
         const std::optional<Holdings> user = UserCards();
         if (!user) return;
         const ECollectionMenuTab tab = Entity().Get<CardsCollectionMenu>().CurrentTab;
@@ -296,7 +295,6 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     Part<Drovix::UI::DrovButtonToggle> m_tabButtons[std::size(TABS)]{
         {*this, TABS[0].first}, {*this, TABS[1].first}, {*this, TABS[2].first}};
     Part<Engine::CanvasGroup> m_replaceHint{*this, "ReplaceHint"};
-    uint32_t m_tick = 0;
     Basis m_basis;
     size_t m_found = 0;  // of all kinds of cards
     std::optional<Shelf> m_shown;

@@ -7,6 +7,7 @@
 #include "data/combat/Health.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
+#include "data/world/Spawning.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/EpisodeUtil.h"
@@ -103,23 +104,30 @@ struct FirstInstructionResetter : DrovSystem {
 /// Players who fight far from their base would be surprised by the end of the match. Defenders need a free view.
 struct FallingBaseWarner : DrovSystem {
     static constexpr auto Whom = AllOf<Arena::Core, CurrentHealth, Health>();
-    static constexpr ETrigger When = ETrigger::Added;
 
     void Update(const GameEntity& p_core) {
         constexpr float LEVELS[] = {0.5f, 0.2f};  // of its health
-        constexpr float FAR_AWAY = 40;
         const GameEntity* player = LocalPlayerOf(Game());
         if (!player || !Combat::CombatUtility::AreOfOneFaction(*player, p_core)) return;
         const float share = p_core.Get<CurrentHealth>().Value / p_core.Get<Health>().Value;
         const auto passed = std::ranges::count_if(LEVELS, [&](float p_level) { return share < p_level; });
-        if (std::exchange(m_passed, passed) >= passed || EpisodeUtil::IsMatchOver(*player)) return;
-        if ((GetWorldPosition(player) - GetWorldPosition(&p_core)).Length() < FAR_AWAY) return;
+        // The card waits until its advice can be followed.
+        if (passed > m_passed && (Hints::IsHintShown(UI()) || !IsScreenFree(Role()) || !MayGoHome(*player, p_core)))
+            return;
+        if (std::exchange(m_passed, passed) >= passed) return;
         CreateCommand<Instruction>(
             Role(), {InstructionContent{{"Instructions.BaseFallingTitle"}, {"Instructions.BaseFalling"}}, true, 0});
     }
 
 private:
-    ptrdiff_t m_passed = 0;  ///< how many of LEVELS
+    static bool MayGoHome(const GameEntity& p_player, const GameEntity& p_core) {
+        constexpr float FAR_AWAY = 40;
+        return !p_player.Has<Combat::Damages::KnockedOut>() &&
+               !p_player.Has<Episodes::Spawning::TeleportingToSpawn>() &&
+               (GetWorldPosition(&p_player) - GetWorldPosition(&p_core)).Length() > FAR_AWAY;
+    }
+
+    ptrdiff_t m_passed = 0;  ///< how many of LEVELS the player knows of
 };
 
 struct InstructionViewSettings {

@@ -118,13 +118,6 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
     void OnLateUpdate() override {
         if (!IsLinked()) return;
         const bool isInMenu = IsMenuOpen(Role().uI);
-        // A question never moves up: a tap on its answer would miss.
-        const bool asks = std::ranges::any_of(m_questions, [](const auto& p_view) { return p_view && p_view->Asks(); });
-        if (Hints::IsHintShown(Role().uI))
-            m_drop = Get().DropBelowHint;
-        else if (!asks)
-            m_drop = 0;
-        Place().SetAnchoredY(m_rest + (isInMenu ? Get().RiseInMenus : -m_drop));
         const Engine::Object& group = Place().Owner();
         if (!std::ranges::equal(group.Children(), m_sorted)) Sort(group);
         const GameEntity* player = LocalPlayerOf(Role().game);
@@ -134,6 +127,12 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
         const NotificationButtonsView* urgent = nullptr;
         for (const auto& view : m_questions)
             if (view && view->Asks()) urgent = view.Get();
+        // A question stays where it is when the hint above it goes. Otherwise, a tap on its answer would miss.
+        if (Hints::IsHintShown(Role().uI))
+            m_drop = Get().DropBelowHint;
+        else if (!urgent)
+            m_drop = 0;
+        Place().SetAnchoredY(m_rest + (isInMenu ? Get().RiseInMenus : -m_drop));
         bool isFirst = true;
         for (size_t i = 0; i < m_sorted.size(); ++i) {
             NotificationButtonsView* view = m_questions[i].Get();

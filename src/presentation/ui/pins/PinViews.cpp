@@ -251,14 +251,16 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         if (!point) return;
         const Vector2 center{0.5f, 0.5f}, way = WayFromCenter(*point);
         Vector2 anchor = center + way;
-        if (Entity().Is<PinStickingVisibility>()) {
+        const Rect picture = RectAt({0.03f, 0.05f}, {0.94f, 0.9f});  // with room for half a pin
+        const bool isInView = !Entity().Is<PinStickingVisibility>() && picture.Contains(anchor);
+        if (!isInView) {
             const Rect inside = RectAt(Get().From, Get().To - Get().From);
             anchor = center + way * Clamp(Raycast2DLineRect::RaycastLineRect(center, anchor, inside).t_exit, 0, 1);
             anchor.Y = std::max(anchor.Y, AboveAbilities(anchor.X));
         }
         if (Entity().Is<PinInteractable>())
-            anchor = {std::min(anchor.X, RIGHTMOST_TO_USE), Clamp(anchor.Y, LOWEST_TO_USE, HIGHEST_TO_USE)};
-        else if (!Entity().Is<PinStickingVisibility>())
+            anchor = {Clamp(anchor.X, Get().From.X, RIGHTMOST_TO_USE), Clamp(anchor.Y, LOWEST_TO_USE, HIGHEST_TO_USE)};
+        else if (isInView)
             anchor = Beside<HidesPins>(*m_rect, anchor);
         anchor = Beside<PushesSigns>(*m_rect, anchor);
         Place(*m_rect, anchor, {});

@@ -23,6 +23,8 @@ class ViewOf : public std::conditional_t<sizeof...(T) == 0, Views::ObjectView<TE
 protected:
     GameContext& Game() const { return this->Role().game; }
     uint32_t Now() const { return TimeHelpers::Now(this->Role()); }
+    /// True in the first call of a tick, for work that follows only the state of the game.
+    bool IsNewTick() { return std::exchange(m_tick, Now()) != Now(); }
     /// Null when there is none, and while the view is not linked.
     GameEntity* Player() const { return this->IsLinked() ? LocalPlayerOf(Game()) : nullptr; }
 
@@ -31,6 +33,9 @@ protected:
         if (p_seconds == 0) return p_action();
         this->WhileLinked(Engine::CallAfter(p_seconds, std::move(p_action)));
     }
+
+private:
+    uint32_t m_tick = 0;  // of the last call of IsNewTick
 };
 
 template <class TSettings, class... T>

@@ -156,17 +156,16 @@ TEST_F(GuidanceTest, ACardWarnsAtHalfAndAtAFifthOfTheOwnBasesHealth) {
         (Combat::CombatUtility::AreOfOneFaction(core, player) ? own : other) = &core;
     const auto warns = [&](GameEntity* p_core, float p_health) {
         p_core->Replace<Combat::Damages::CurrentHealth>({p_core->Get<Combat::Damages::Health>().Value * p_health});
-        const bool isWarned = Episode.Match.RunUntil([&] { return HasIntroduction(); }, 60);
+        const bool isWarned = Episode.Match.RunUntil([&] { return HasIntroduction(); }, 600);
         if (isWarned) Episode.Await("its text", [&] { return Shows("Your base is falling!"); });
         Episode.Await("its end", [&] { return !HasIntroduction(); });
         return isWarned;
     };
     EXPECT_FALSE(warns(own, 0.4f)) << "a player at home sees it";
-    EXPECT_FALSE(warns(own, 1));
     CreateCommand<Transforms::Teleport>(Episode.Server(), {PlaceOf(*other) + 5 * UP, {}}, IdOf(player));
-    Episode.Match.RunTicks(20);
+    EXPECT_TRUE(warns(own, 0.4f));
     EXPECT_FALSE(warns(other, 0.1f));
-    for (const auto& [health, isNews] : {std::pair{0.6f, false}, {0.49f, true}, {0.3f, false}, {0.1f, true}})
+    for (const auto& [health, isNews] : {std::pair{0.3f, false}, {0.1f, true}, {1.f, false}, {0.49f, true}})
         EXPECT_EQ(warns(own, health), isNews) << health;
 }
 

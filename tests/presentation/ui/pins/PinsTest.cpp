@@ -129,6 +129,9 @@ TEST_F(PinsOnScreen, APingOutOfSightIsAtTheEdge) {
     const UIEntity& pin = Make("MarkerPin", {3, 2, -3});
     EXPECT_TRUE(IsDisplayed(&pin));
     EXPECT_NEAR(Across(pin), 0.74f, 0.01f);
+    const UIEntity& above = Make("MarkerPin", {0, 10, 10});
+    EXPECT_TRUE(IsDisplayed(&above));
+    EXPECT_LT(ObjectOf(above).WorldPosition().Y, 0.81f * Engine::Screen::Height());
 }
 
 TEST_F(PinsOnScreen, ATapCountsOnlyWithinReach) {
