@@ -191,6 +191,7 @@ namespace Drovix::Indices {
 struct TeamsByFaction : ManyByRule<uint32_t, In::Game> {};
 struct PendingJoinTeamRequest : Many<&Teams::PendingJoinTeamRequest::TeamId, In::Game> {};
 struct PlayerInvitation : One<&Teams::PlayerInvitation::PlayerId, In::Game> {};
+struct InvitationsOfTeam : Many<&Teams::PlayerInvitation::TeamId, In::Game> {};
 struct Team : One<&Teams::Team::Name, In::Game> {};
 struct TeamRef : Many<&Teams::TeamRef::TeamId, In::Game> {};
 struct JoinTeamRequestNotification : One<&Teams::Inputs::JoinTeamRequestNotification::RequestId, In::UI> {};

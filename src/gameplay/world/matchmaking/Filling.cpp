@@ -43,11 +43,11 @@ auto PlayersOf(Contexts& p_server, const GameEntity& p_team) {
     return p_server.game.Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value);
 }
 
-/// The members of a team who haven't lost their connection.
-std::vector<Text> PresentUsersOf(GameContext& p_game, const GameEntity& p_team) {
+/// The members of a team who can go into a match now.
+std::vector<Text> ReadyUsersOf(GameContext& p_game, const GameEntity& p_team) {
     std::vector<Text> users;
     for (const auto& [user, name] : p_team.Get<TeamPlayers>().PlayersData)
-        if (!IsGone(p_game, View(user))) users.push_back(user);
+        if (!IsHeldBack(p_game, View(user))) users.push_back(user);
     return users;
 }
 
@@ -73,7 +73,7 @@ std::vector<Text> WaitingMembersOf(Contexts& p_server, const GameEntity& p_team)
     std::vector<Text> members;
     for (const GameEntity& player : PlayersOf(p_server, p_team)) {
         const auto* user = player.TryGet<UserRef>();
-        if (!user || IsAmong(user->UserID, playing) || IsGone(p_server.game, View(user->UserID))) continue;
+        if (!user || IsAmong(user->UserID, playing) || IsHeldBack(p_server.game, View(user->UserID))) continue;
         if (p_team.Has<InWaitingLine>() || HasMissedStart(player, p_team)) members.push_back(user->UserID);
     }
     return members;
@@ -143,7 +143,7 @@ struct AutoFlushWaitingLine : DrovSystem {
     void UpdateAll(GameEntities p_teams) {
         const auto hasWaitedEnough = [this, now = TimeHelpers::Now(Role())](const GameEntity* p_team) {
             return Times::Duration::Between(p_team->Get<InWaitingLine>().StartTick, now) >= MAX_WAITING_DURATION &&
-                   !PresentUsersOf(Game(), *p_team).empty();
+                   !ReadyUsersOf(Game(), *p_team).empty();
         };
         if (std::ranges::any_of(p_teams, hasWaitedEnough)) CreateCommand<FlushWaitingLine>(Role());
     }
@@ -169,7 +169,7 @@ private:
         for (const Text& user : users)
             if (const Text* faction = FactionOf(Role(), user)) ++taken[*faction];
         for (const GameEntity* team : teams) {
-            std::vector<Text> members = PresentUsersOf(Game(), *team);
+            std::vector<Text> members = ReadyUsersOf(Game(), *team);
             std::erase_if(members, [&](const Text& p_user) { return IsAmong(p_user, users); });
             size_t& seats = taken[team->Get<FactionNameRef>().FactionName];
             if (seats + members.size() >= SettingsOf(Role()).MaxPlayersPerFaction) continue;
@@ -315,7 +315,7 @@ private:
         std::vector<std::string> users;
         for (const GameEntity& player : PlayersOf(Role(), p_team))
             if (const auto* user = player.TryGet<UserRef>();
-                user && player.Has<InWaitingLine>() && !IsGone(Game(), View(user->UserID)))
+                user && player.Has<InWaitingLine>() && !IsHeldBack(Game(), View(user->UserID)))
                 users.emplace_back(View(user->UserID));
         return users;
     }

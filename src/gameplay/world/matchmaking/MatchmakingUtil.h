@@ -10,6 +10,7 @@
 #include "data/world/Moderation.h"
 #include "data/world/Worlds.h"
 #include "gameplay/common/EpisodeUtil.h"
+#include "gameplay/world/teams/TeamsUtil.h"
 
 namespace Drovix::Episodes::Matchmaking {
 
@@ -31,11 +32,15 @@ inline bool IsAmong(const Text& p_user, const std::vector<Text>& p_users) {
     return std::ranges::find(p_users, p_user) != p_users.end();
 }
 
-/// True for a player of this server who has lost the connection or is banned. Such a player isn't put into a match, but
-/// keeps the place in the line for a while.
-inline bool IsGone(GameContext& p_game, std::string_view p_user) {
+/// True for a player of this server who isn't put into a match now, but keeps the place in the line for a while. That
+/// is one who has lost the connection or is banned, or whose team waits for the answer of a guest.
+inline bool IsHeldBack(GameContext& p_game, std::string_view p_user) {
     const GameEntity* player = p_game.Find<Indices::PlayerByUser>(p_user);
-    return player && (player->Has<Players::PlayerDisconnected>() || player->Is<Moderation::Banned>());
+    if (!player) return false;
+    if (player->Has<Players::PlayerDisconnected>() || player->Is<Moderation::Banned>()) return true;
+    const GameEntity* team = Teams::TeamOf(p_game, *player);
+    return team && team->Has<InWaitingLine>() &&
+           !p_game.Find<Indices::InvitationsOfTeam>(team->Get<Id>().Value).empty();
 }
 
 /// True when the match is over. A player who came now would get the result and the reward of a match that others have

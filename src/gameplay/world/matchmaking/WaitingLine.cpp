@@ -127,12 +127,12 @@ struct WaitingLineUpdater : DrovSystem {
         const bool isQuiet = line.empty() && m_waitingTeams.empty() && m_playingTeams.empty();
         if ((isQuiet && Role().State<LateCancels>().Users.empty()) || m_routine.IsRunning()) return;
         Difference difference = DifferenceTo(line);
-        const auto& [toAdd, toRemove, gone] = difference;
-        if (toAdd.empty() && toRemove.empty() && gone.empty()) return;
+        const auto& [toAdd, toRemove, toHoldBack] = difference;
+        if (toAdd.empty() && toRemove.empty() && toHoldBack.empty()) return;
 
         if (CLIOptions::MatchmakingDisabled()) {
             WaitingLine changed{line};
-            for (const Ids* users : {&toRemove, &gone})
+            for (const Ids* users : {&toRemove, &toHoldBack})
                 for (const std::string& user : *users) std::erase(changed.UserIds, user);
             changed.UserIds.insert(changed.UserIds.end(), toAdd.begin(), toAdd.end());
             Game().ReplaceUnique(std::move(changed));
@@ -145,7 +145,7 @@ private:
     using Ids = std::vector<std::string>;
     struct Difference {
         Ids ToAdd, ToRemove;
-        Ids Gone;  ///< to remove as well, but they may come back
+        Ids ToHoldBack;  ///< to remove as well, but they keep their places
     };
 
     Difference DifferenceTo(const std::vector<Text>& p_line) const {
@@ -156,10 +156,10 @@ private:
         Difference difference;
         const auto compare = [&](const Text& p_user) {
             const bool isNew = waiting.insert(View(p_user)).second && !listed.contains(View(p_user));
-            const bool isGone = IsGone(Game(), View(p_user));
+            const bool isHeldBack = IsHeldBack(Game(), View(p_user));
             if (IsAmong(p_user, playing) || !MayAdd(View(p_user))) return;
-            if (isNew && !isGone) difference.ToAdd.emplace_back(View(p_user));
-            if (isGone && listed.contains(View(p_user))) difference.Gone.emplace_back(View(p_user));
+            if (isNew && !isHeldBack) difference.ToAdd.emplace_back(View(p_user));
+            if (isHeldBack && listed.contains(View(p_user))) difference.ToHoldBack.emplace_back(View(p_user));
         };
         for (const GameEntity& team : m_waitingTeams)
             for (const auto& [user, name] : team.Get<TeamPlayers>().PlayersData) compare(user);
@@ -187,7 +187,7 @@ private:
 
     Engine::Routine Send(Difference p_difference) {
         const Api::WaitingLineRequest removal{InstanceOf(Role()), std::move(p_difference.ToRemove)};
-        const Api::WaitingLineRequest absence{InstanceOf(Role()), std::move(p_difference.Gone), true};
+        const Api::WaitingLineRequest absence{InstanceOf(Role()), std::move(p_difference.ToHoldBack), true};
         const Api::WaitingLineRequest addition{InstanceOf(Role()), std::move(p_difference.ToAdd)};
         for (const Api::WaitingLineRequest* request : {&removal, &absence}) {
             if (request->UserIds.empty()) continue;

@@ -259,7 +259,8 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
             anchor.Y = std::max(anchor.Y, AboveAbilities(anchor.X));
         }
         if (Entity().Is<PinInteractable>())
-            anchor = {Clamp(anchor.X, Get().From.X, RIGHTMOST_TO_USE), Clamp(anchor.Y, LOWEST_TO_USE, HIGHEST_TO_USE)};
+            anchor = {Clamp(anchor.X, LEFTMOST_TO_USE, RIGHTMOST_TO_USE),
+                      Clamp(anchor.Y, LOWEST_TO_USE, HIGHEST_TO_USE)};
         else if (isInView)
             anchor = Beside<HidesPins>(*m_rect, anchor);
         anchor = Beside<PushesSigns>(*m_rect, anchor);
@@ -285,7 +286,8 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
     /// The pin's button is below the crosshair, where it doesn't cover an enemy at whom the player shoots. Above the
     /// button is its progress, which the thumb must not cover.
     static constexpr float HIGHEST_TO_USE = 0.275f;
-    static constexpr float RIGHTMOST_TO_USE = 0.62f;  // further on are the buttons for weapons
+    /// Further out are the stick and the buttons for weapons.
+    static constexpr float LEFTMOST_TO_USE = 0.27f, RIGHTMOST_TO_USE = 0.62f;
 
     /// The buttons for abilities reach further into the picture than all others.
     static float AboveAbilities(float p_x) {

@@ -172,7 +172,7 @@ TEST_F(LocalLine, AFriendWhoFoundNoSeatKeepsThePlaceForTheNextMatchAndTheOthersA
     const uint32_t since = Players.OnServer(2).Get<InWaitingLine>().StartTick;
     Server.game.ReplaceUnique<Episode>({EPhase::Ended});
     Players.Match.RunTicks(10);
-    EXPECT_EQ(UsersIn<WaitingLine>(Server.game), Names{"user2"});
+    EXPECT_EQ(UsersIn<WaitingLine>(Server.game), Names()) << "the others can still answer";
     ASSERT_TRUE(TeamOnClient(2).Has<InWaitingLine>());
     EXPECT_EQ(TeamOnClient(2).Get<InWaitingLine>().StartTick, since);
     size_t asked = 0;
@@ -461,6 +461,22 @@ TEST_F(OnlineLine, APlayerWhoClosesTheWindowIsPutIntoNoMatchAndFindsTheOldPlaceA
     EXPECT_EQ(StoredSession(), "");
     returnLater();
     WAIT(Online, HasArrived(ann)) << "she has waited long enough";
+}
+
+TEST_F(OnlineLine, AMatchWaitsForTheAnswerOfAFriend) {
+    GameEntity& ann = Arrive("Ann");
+    Online.Services.Player("Bob");  // of the other faction
+    GameEntity& cyd = Arrive("Cyd");
+    Toggle(ann);
+    WAIT(Online, Online.Stored("SELECT user FROM waiting") == Online.IdOf("Ann"));
+    CreateCommand<Teams::Inputs::InvitePlayer>(*Server, {cyd.Get<Users::UserRef>().UserID}, IdOf(ann));
+    WAIT(Online, Online.Stored("SELECT user FROM waiting WHERE away_since > 0") != "");
+    Online.Services.Skip(std::chrono::seconds(10));
+    Online.RunTicks(30);
+    EXPECT_EQ(StoredSession(), "");
+    CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(*Server, {}, IdOf(cyd));
+    WAIT(Online, StoredSession() != "");
+    EXPECT_EQ(Online.Stored("SELECT CAST(COUNT(*) AS TEXT) FROM session_users"), "2");
 }
 
 TEST_F(OnlineLine, APlayerWhoHasCancelledIsInNoMatchAlsoWhenTheServicesHearOfItLate) {
