@@ -103,7 +103,7 @@ struct FirstInstructionResetter : DrovSystem {
 
 /// Players who fight far from their base would be surprised by the end of the match. Defenders need a free view.
 struct FallingBaseWarner : DrovSystem {
-    static constexpr auto Whom = AllOf<Arena::Core, CurrentHealth, Health>();
+    static constexpr auto Whom = AllOf<Arena::Core, Arena::BuildingInDanger, CurrentHealth, Health>();
 
     void Update(const GameEntity& p_core) {
         constexpr float LEVELS[] = {0.5f, 0.2f};  // of its health
@@ -111,7 +111,7 @@ struct FallingBaseWarner : DrovSystem {
         if (!player || !Combat::CombatUtility::AreOfOneFaction(*player, p_core)) return;
         const float share = p_core.Get<CurrentHealth>().Value / p_core.Get<Health>().Value;
         const auto passed = std::ranges::count_if(LEVELS, [&](float p_level) { return share < p_level; });
-        // The card waits until its advice can be followed.
+        // The card waits until its advice can be followed. When the attack is over before, it comes with the next one.
         if (passed > m_passed && (Hints::IsHintShown(UI()) || !IsScreenFree(Role()) || !MayGoHome(*player, p_core)))
             return;
         if (std::exchange(m_passed, passed) >= passed) return;
