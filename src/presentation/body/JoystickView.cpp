@@ -39,10 +39,10 @@ class JoystickView final : public UIView<JoystickSettings> {
         Rest();
         // Takes the finger at once. In a slow frame, the next ticks would see its first motion as a turn of the head.
         WhileLinked(Touches::OnFingerDown.Subscribe([this](Finger& p_finger) {
-            if (Drovix::UI::IsDisplayed(&Entity()))
-                TakeFinger();
-            else if (IsInZone(p_finger))
+            constexpr double SECONDS_TO_FADE = 1;
+            if (Engine::GameTime() < m_lastHiddenAt + SECONDS_TO_FADE && IsInZone(p_finger))
                 m_waiting = p_finger.Keep();
+            if (Drovix::UI::IsDisplayed(&Entity())) TakeFinger();
         }));
         // Follows the finger right before each tick, which then takes the value.
         WhileLinked(Touches::OnUpdated.Subscribe(this, &JoystickView::Follow));
@@ -51,6 +51,7 @@ class JoystickView final : public UIView<JoystickSettings> {
     void Follow() {
         m_stickGroup->SetAlpha(Input::IsTouchScreenInUse() ? 1 : 0);
         const bool isDisplayed = Drovix::UI::IsDisplayed(&Entity());
+        if (!isDisplayed) m_lastHiddenAt = Engine::GameTime();
         if (const Finger* finger = isDisplayed ? TakeFinger() : nullptr) {
             m_lastHeldAt = Engine::GameTime();
             if (!m_isHeld) Appear(ShareOfScreen(finger->StartPosition));
@@ -74,7 +75,7 @@ class JoystickView final : public UIView<JoystickSettings> {
         for (const auto& finger : Touches::Fingers()) {
             const bool isFree = finger->Kind == EFingerKind::Touch && IsInZone(*finger) &&
                                 finger->Age <= secondsAtRest &&
-                                (!finger->StartedOverGui() || finger == m_waiting.lock());
+                                (!finger->StartedOverGui() || (finger == m_waiting.lock() && !finger->IsOverGui()));
             if (!isFree && finger->StartElement.Get() != &Owner()) continue;
             finger->StartElement = Owner();
             return finger.get();
@@ -152,8 +153,10 @@ class JoystickView final : public UIView<JoystickSettings> {
     Part<Image> m_background{*this, "Background"}, m_handle{*this, "Handle"};
     RunningTween m_appearing;
     Vector2 m_anchor;
-    std::weak_ptr<Finger> m_waiting;  // went down while a menu was open, and walks as soon as the menu is gone
-    double m_lastHeldAt = 0;          // when a finger last held the stick
+    /// Went down on a menu that was open or just fading, and walks as soon as the menu is gone.
+    std::weak_ptr<Finger> m_waiting;
+    double m_lastHiddenAt = -1;  // by a menu
+    double m_lastHeldAt = 0;     // when a finger last held the stick
     bool m_isHeld = false;
 };
 

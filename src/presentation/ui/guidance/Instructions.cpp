@@ -8,6 +8,7 @@
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
 #include "data/world/Spawning.h"
+#include "engine/Loop.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/EpisodeUtil.h"
@@ -107,6 +108,7 @@ struct FallingBaseWarner : DrovSystem {
 
     void Update(const GameEntity& p_core) {
         constexpr float LEVELS[] = {0.5f, 0.2f};  // of its health
+        constexpr double PAUSE_SECONDS = 20;
         const GameEntity* player = LocalPlayerOf(Game());
         if (!player || !Combat::CombatUtility::AreOfOneFaction(*player, p_core)) return;
         const float share = p_core.Get<CurrentHealth>().Value / p_core.Get<Health>().Value;
@@ -114,7 +116,9 @@ struct FallingBaseWarner : DrovSystem {
         // The card waits until its advice can be followed. When the attack is over before, it comes with the next one.
         if (passed > m_passed && (Hints::IsHintShown(UI()) || !IsScreenFree(Role()) || !MayGoHome(*player, p_core)))
             return;
+        if (passed > m_passed && Engine::GameTime() < m_toldAt + PAUSE_SECONDS) return;
         if (std::exchange(m_passed, passed) >= passed) return;
+        m_toldAt = Engine::GameTime();
         CreateCommand<Instruction>(
             Role(), {InstructionContent{{"Instructions.BaseFallingTitle"}, {"Instructions.BaseFalling"}}, true, 0});
     }
@@ -128,6 +132,7 @@ private:
     }
 
     ptrdiff_t m_passed = 0;  ///< how many of LEVELS the player knows of
+    double m_toldAt = -60;
 };
 
 struct InstructionViewSettings {

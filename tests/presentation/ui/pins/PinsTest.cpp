@@ -112,6 +112,26 @@ TEST_F(PinsOnScreen, AStickingOneIsNotUnderTheThumbThatWalks) {
     Engine::Feed::Lift(0);
 }
 
+TEST_F(PinsOnScreen, AThumbOnOneThatEndsWalksOnlyWhenItMayHaveMeantAMenuThatFades) {
+    for (const bool fades : {false, true}) {
+        UIEntity& pin = Make("HoldPin", {-1, 1, 3});
+        if (fades) {
+            Hold({Engine::EKey::Escape});
+            Hold({Engine::EKey::Escape});
+        }
+        const auto button = Engine::FindTouchable("Button");
+        ASSERT_TRUE(button);
+        Engine::Feed::Touch(0, button->Point);
+        Match.RunTicks(5);
+        pin.Set<Destroyed>(true);
+        Match.RunTicks(2);
+        Engine::Feed::Touch(0, button->Point + Vector2{0, 100});
+        Match.RunTicks(20);
+        Engine::Feed::Lift(0);
+        EXPECT_EQ(PlaceOf(OnServer()).Length() > 1, fades);
+    }
+}
+
 TEST_F(PinsOnScreen, OfTwoFriendsToReviveAtTheSamePlaceTheOneInViewShows) {
     UIEntity& behind = Make("RevivePin", {0, 0.5f, 2});
     Move(behind, {0, 0.5f, -1}, 10);
