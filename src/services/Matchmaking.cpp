@@ -74,7 +74,7 @@ V1::RoutingResponse Route(Call& p_call, const V1::WorldInstanceName& p_request) 
     return reply;
 }
 
-/// Players who have lost their connection are left out.
+/// Players who can't go into a match now are left out.
 std::vector<Row> Line(Call& p_call) {
     return p_call.Db.All("SELECT user, since FROM waiting WHERE away_since IS NULL ORDER BY place");
 }

@@ -11,6 +11,7 @@
 #include "engine/input/Touches.h"
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Gui.h"
 #include "engine/ui/Image.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/widgets/View.h"
@@ -73,9 +74,9 @@ class JoystickView final : public UIView<JoystickSettings> {
     const Finger* TakeFinger() {
         const auto secondsAtRest = static_cast<float>(Engine::GameTime() - m_lastHeldAt);
         for (const auto& finger : Touches::Fingers()) {
-            const bool isFree = finger->Kind == EFingerKind::Touch && IsInZone(*finger) &&
-                                finger->Age <= secondsAtRest &&
-                                (!finger->StartedOverGui() || (finger == m_waiting.lock() && !finger->IsOverGui()));
+            const bool isFree =
+                finger->Kind == EFingerKind::Touch && IsInZone(*finger) && finger->Age <= secondsAtRest &&
+                (!finger->StartedOverGui() || (finger == m_waiting.lock() && !ElementAt(finger->StartPosition)));
             if (!isFree && finger->StartElement.Get() != &Owner()) continue;
             finger->StartElement = Owner();
             return finger.get();
@@ -153,7 +154,7 @@ class JoystickView final : public UIView<JoystickSettings> {
     Part<Image> m_background{*this, "Background"}, m_handle{*this, "Handle"};
     RunningTween m_appearing;
     Vector2 m_anchor;
-    /// Went down on a menu that was open or just fading, and walks as soon as the menu is gone.
+    /// A finger that went down on a menu, open or fading. It walks as soon as the menu is gone.
     std::weak_ptr<Finger> m_waiting;
     double m_lastHiddenAt = -1;  // by a menu
     double m_lastHeldAt = 0;     // when a finger last held the stick

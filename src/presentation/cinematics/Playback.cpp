@@ -191,14 +191,12 @@ class CinematicPlayingView final : public ViewOf<GameEntity> {
         m_player->SetTime(std::min<double>(m_seconds.Show(Now(), p_elapsed.Seconds()), length));
         m_player->Evaluate();
         const bool isOver = p_elapsed.Seconds() >= length && m_player->Get().Wrap == ETimelineWrap::None;
-        if (isOver && std::exchange(m_sentTick, Now()) != Now())
-            CreateInput<CinematicEnd>(Role(), {Entity().Get<Id>().Value});
+        if (isOver && IsNewTick()) CreateInput<CinematicEnd>(Role(), {Entity().Get<Id>().Value});
     }
 
     Engine::Ref<TimelinePlayer> m_player;
     Engine::Ref<Engine::Animator> m_animator;
     Views::BetweenTicks<float> m_seconds;  // the timer counts ticks
-    uint32_t m_sentTick = 0;
 };
 
 }

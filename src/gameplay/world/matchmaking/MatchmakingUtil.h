@@ -33,14 +33,11 @@ inline bool IsAmong(const Text& p_user, const std::vector<Text>& p_users) {
 }
 
 /// True for a player of this server who isn't put into a match now, but keeps the place in the line for a while. That
-/// is one who has lost the connection or is banned, or whose team waits for the answer of a guest.
+/// is one who has lost the connection or is banned, or whose team waits for a friend's answer.
 inline bool IsHeldBack(GameContext& p_game, std::string_view p_user) {
     const GameEntity* player = p_game.Find<Indices::PlayerByUser>(p_user);
-    if (!player) return false;
-    if (player->Has<Players::PlayerDisconnected>() || player->Is<Moderation::Banned>()) return true;
-    const GameEntity* team = Teams::TeamOf(p_game, *player);
-    return team && team->Has<InWaitingLine>() &&
-           !p_game.Find<Indices::InvitationsOfTeam>(team->Get<Id>().Value).empty();
+    return player && (player->Has<Players::PlayerDisconnected>() || player->Is<Moderation::Banned>() ||
+                      Teams::AwaitsFriend(p_game, *player));
 }
 
 /// True when the match is over. A player who came now would get the result and the reward of a match that others have

@@ -187,9 +187,9 @@ private:
 
     Engine::Routine Send(Difference p_difference) {
         const Api::WaitingLineRequest removal{InstanceOf(Role()), std::move(p_difference.ToRemove)};
-        const Api::WaitingLineRequest absence{InstanceOf(Role()), std::move(p_difference.ToHoldBack), true};
+        const Api::WaitingLineRequest delay{InstanceOf(Role()), std::move(p_difference.ToHoldBack), true};
         const Api::WaitingLineRequest addition{InstanceOf(Role()), std::move(p_difference.ToAdd)};
-        for (const Api::WaitingLineRequest* request : {&removal, &absence}) {
+        for (const Api::WaitingLineRequest* request : {&removal, &delay}) {
             if (request->UserIds.empty()) continue;
             const auto call = DB::Call(DBIO(), Api::WaitingLine::RemovePlayers, *request,
                                        "Failed to remove players from waiting line");
@@ -260,7 +260,8 @@ struct PlayerInWaitingLineUpdater : DrovSystem {
     void Initialize() { m_news.Watch(Game().GetGroup(AllOf<WaitingLine>())); }
     void Update(GameEntity& p_player) {
         const auto start = StartOf(p_player);
-        if (!start || !IsInLine(p_player.Get<UserRef>().UserID)) return p_player.TryRemove<InWaitingLine>();
+        if (!start || !(IsInLine(p_player.Get<UserRef>().UserID) || Teams::AwaitsFriend(Game(), p_player)))
+            return p_player.TryRemove<InWaitingLine>();
         if (const auto* own = p_player.TryGet<InWaitingLine>(); own && own->StartTick == *start) return;
         p_player.Replace<InWaitingLine>({*start});
         p_player.Replace<LastWaitingLine>({*start});

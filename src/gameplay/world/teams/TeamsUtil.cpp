@@ -2,6 +2,7 @@
 
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
+#include "data/world/LastTeam.h"
 #include "gameplay/common/NotificationsUtil.h"
 
 namespace Drovix::Teams {
@@ -9,6 +10,24 @@ namespace Drovix::Teams {
 bool IsInvited(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamId) {
     const GameEntity* open = p_game.Find<Indices::PlayerInvitation>(p_player.Get<Id>().Value);
     return open && open->Get<PlayerInvitation>().TeamId == p_teamId;
+}
+
+/// Strangers could keep somebody out of matches with one invitation after another.
+static bool IsOfFriends(GameContext& p_game, const GameEntity& p_invitation) {
+    const auto [team, guestId] = p_invitation.Get<PlayerInvitation>();
+    const GameEntity* guest = p_game.Find<Indices::Id>(guestId);
+    if (!guest || !guest->Has<LastTeam>() || guest->Has<Players::PlayerDisconnected>()) return false;
+    for (const GameEntity& host : p_game.Find<Indices::PlayersByTeam>(team))
+        if (host.Has<LastTeam>() && host.Get<LastTeam>().Name == guest->Get<LastTeam>().Name) return true;
+    return false;
+}
+
+bool AwaitsFriend(GameContext& p_game, const GameEntity& p_player) {
+    const GameEntity* own = p_game.Find<Indices::PlayerInvitation>(p_player.Get<Id>().Value);
+    if (own && IsOfFriends(p_game, *own)) return true;
+    for (const GameEntity& open : p_game.Find<Indices::InvitationsOfTeam>(p_player.GetOrDefault<TeamRef>().TeamId))
+        if (IsOfFriends(p_game, open)) return true;
+    return false;
 }
 
 bool HasRequested(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamId) {

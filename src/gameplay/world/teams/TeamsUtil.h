@@ -16,6 +16,9 @@ inline GameEntity* TeamOf(GameContext& p_game, const GameEntity& p_member) {
 
 /// True while the player is asked to join the team.
 bool IsInvited(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamId);
+/// True while the player or the player's team waits for a friend from the last match, who is invited or has invited. A
+/// match must not take one of them without the other.
+bool AwaitsFriend(GameContext& p_game, const GameEntity& p_player);
 /// True while the team is asked to take the player.
 bool HasRequested(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamId);
 

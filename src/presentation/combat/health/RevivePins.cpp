@@ -47,7 +47,7 @@ class RevivingView final : public GameView<RevivingSettings> {
         RefreshHoldTime(*m_revivePin.Get());
         if (!m_revivePin.Get()->Is<PinHolding>()) return m_beingRevivedPin.Destroy();
         ShowProgress();
-        if (std::exchange(m_sentTick, Now()) != Now()) CreateInput<Inputs::Revive>(Role(), {id});
+        if (IsNewTick()) CreateInput<Inputs::Revive>(Role(), {id});
     }
 
     bool CanBeRevived() const {
@@ -84,7 +84,6 @@ class RevivingView final : public GameView<RevivingSettings> {
 
     OptionalPart<Animations::IAnimatorContainer> m_container{*this};
     Pins::OwnPin m_revivePin{*this}, m_beingRevivedPin{*this};
-    uint32_t m_sentTick = 0;
 };
 
 struct ReviveSoundSettings {

@@ -91,7 +91,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         constexpr uint32_t ROUND_TRIP = 15, LATEST_CORRECTION = 60;
         if (IsLinked()) StopBehindMenu();
         if (!IsLinked() || !m_letGoTick || Now() < *m_letGoTick + ROUND_TRIP) return;
-        if (std::exchange(m_checkedTick, Now()) == Now()) return;  // there are several pictures for each tick
+        if (!IsNewTick()) return;
         if (Now() > *m_letGoTick + LATEST_CORRECTION)
             m_letGoTick.reset();
         else if (IsInFocus() && Behaviour() == EHoldableFocusBehaviour::FocusHoldButton)
@@ -127,7 +127,6 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     bool m_isHeld = false;
     std::optional<uint32_t> m_letGoTick;
     uint32_t m_letGoItem = 0;  // the item in the hand at that moment
-    uint32_t m_checkedTick = 0;
 };
 
 struct UnusableSettings {

@@ -102,37 +102,43 @@ struct FirstInstructionResetter : DrovSystem {
     }
 };
 
-/// Players who fight far from their base would be surprised by the end of the match. Defenders need a free view.
+/// Players who fight far from their base would be surprised by the end of the match. Defenders see it themselves, and
+/// need a free view.
 struct FallingBaseWarner : DrovSystem {
     static constexpr auto Whom = AllOf<Arena::Core, Arena::BuildingInDanger, CurrentHealth, Health>();
 
     void Update(const GameEntity& p_core) {
         constexpr float LEVELS[] = {0.5f, 0.2f};  // of its health
-        constexpr double PAUSE_SECONDS = 20;
+        constexpr float HOME = 40;
         const GameEntity* player = LocalPlayerOf(Game());
         if (!player || !Combat::CombatUtility::AreOfOneFaction(*player, p_core)) return;
+        const uint32_t core = p_core.Get<Id>().Value;
+        if (std::exchange(m_core, core) != core) m_passed = 0;
         const float share = p_core.Get<CurrentHealth>().Value / p_core.Get<Health>().Value;
         const auto passed = std::ranges::count_if(LEVELS, [&](float p_level) { return share < p_level; });
-        // The card waits until its advice can be followed. When the attack is over before, it comes with the next one.
-        if (passed > m_passed && (Hints::IsHintShown(UI()) || !IsScreenFree(Role()) || !MayGoHome(*player, p_core)))
-            return;
-        if (passed > m_passed && Engine::GameTime() < m_toldAt + PAUSE_SECONDS) return;
-        if (std::exchange(m_passed, passed) >= passed) return;
+        const bool isHome = Distance(GetWorldPosition(player), GetWorldPosition(&p_core)) < HOME;
+        const bool isNews = passed > m_passed && !isHome;
+        // When the attack ends before that, the card comes with the next one.
+        if (isNews && !CanFollowAdvice(*player)) return;
+        m_passed = passed;
+        if (!isNews) return;
         m_toldAt = Engine::GameTime();
         CreateCommand<Instruction>(
             Role(), {InstructionContent{{"Instructions.BaseFallingTitle"}, {"Instructions.BaseFalling"}}, true, 0});
     }
 
 private:
-    static bool MayGoHome(const GameEntity& p_player, const GameEntity& p_core) {
-        constexpr float FAR_AWAY = 40;
+    static constexpr double PAUSE_SECONDS = 20;
+
+    bool CanFollowAdvice(const GameEntity& p_player) const {
         return !p_player.Has<Combat::Damages::KnockedOut>() &&
-               !p_player.Has<Episodes::Spawning::TeleportingToSpawn>() &&
-               (GetWorldPosition(&p_player) - GetWorldPosition(&p_core)).Length() > FAR_AWAY;
+               !p_player.Has<Episodes::Spawning::TeleportingToSpawn>() && !Hints::IsHintShown(UI()) &&
+               IsScreenFree(Role()) && Engine::GameTime() >= m_toldAt + PAUSE_SECONDS;
     }
 
+    uint32_t m_core = 0;
     ptrdiff_t m_passed = 0;  ///< how many of LEVELS the player knows of
-    double m_toldAt = -60;
+    double m_toldAt = -PAUSE_SECONDS;
 };
 
 struct InstructionViewSettings {

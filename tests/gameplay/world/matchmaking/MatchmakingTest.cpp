@@ -5,6 +5,7 @@
 #include "data/meta/Bank.h"
 #include "data/meta/Progression.h"
 #include "data/world/EpisodesConfig.h"
+#include "data/world/LastTeam.h"
 #include "data/world/Moderation.h"
 #include "data/world/RunningMatch.h"
 #include "gameplay/world/matchmaking/MatchmakingUtil.h"
@@ -463,20 +464,23 @@ TEST_F(OnlineLine, APlayerWhoClosesTheWindowIsPutIntoNoMatchAndFindsTheOldPlaceA
     WAIT(Online, HasArrived(ann)) << "she has waited long enough";
 }
 
-TEST_F(OnlineLine, AMatchWaitsForTheAnswerOfAFriend) {
+TEST_F(OnlineLine, AMatchTakesNobodyWhileFriendsFromTheLastOneAskEachOther) {
     GameEntity& ann = Arrive("Ann");
     Online.Services.Player("Bob");  // of the other faction
     GameEntity& cyd = Arrive("Cyd");
-    Toggle(ann);
-    WAIT(Online, Online.Stored("SELECT user FROM waiting") == Online.IdOf("Ann"));
-    CreateCommand<Teams::Inputs::InvitePlayer>(*Server, {cyd.Get<Users::UserRef>().UserID}, IdOf(ann));
-    WAIT(Online, Online.Stored("SELECT user FROM waiting WHERE away_since > 0") != "");
+    for (const GameEntity* player : {&ann, &cyd}) Toggle(*player);
+    WAIT(Online, Online.Stored("SELECT CAST(COUNT(*) AS TEXT) FROM waiting WHERE away_since IS NULL") == "2");
+    for (GameEntity* player : {&ann, &cyd}) player->Add<Teams::LastTeam>({"Owls"});
+    WAIT(Online, Online.Stored("SELECT CAST(COUNT(*) AS TEXT) FROM waiting WHERE away_since > 0") == "2");
     Online.Services.Skip(std::chrono::seconds(10));
     Online.RunTicks(30);
     EXPECT_EQ(StoredSession(), "");
-    CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(*Server, {}, IdOf(cyd));
+    EXPECT_TRUE(ann.Has<InWaitingLine>());
+    GameEntity& guest = Server->game.Find<Indices::PlayerInvitation>(IdOf(ann)) ? ann : cyd;
+    CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(*Server, {}, IdOf(guest));
     WAIT(Online, StoredSession() != "");
     EXPECT_EQ(Online.Stored("SELECT CAST(COUNT(*) AS TEXT) FROM session_users"), "2");
+    EXPECT_EQ(Teams::TeamOf(Server->game, ann), Teams::TeamOf(Server->game, cyd));
 }
 
 TEST_F(OnlineLine, APlayerWhoHasCancelledIsInNoMatchAlsoWhenTheServicesHearOfItLate) {

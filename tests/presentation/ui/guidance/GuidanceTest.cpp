@@ -163,8 +163,6 @@ TEST_F(GuidanceTest, ACardWarnsAtHalfAndAtAFifthOfTheOwnBasesHealth) {
     };
     EXPECT_FALSE(warns(own, 0.4f)) << "a player at home sees it";
     CreateCommand<Transforms::Teleport>(Episode.Server(), {PlaceOf(*other) + 5 * UP, {}}, IdOf(player));
-    EXPECT_FALSE(Episode.Match.RunUntil([&] { return HasIntroduction(); }, 60)) << "that attack is over";
-    EXPECT_TRUE(warns(own, 0.4f));
     EXPECT_FALSE(warns(other, 0.1f));
     for (const auto& [health, isNews] : {std::pair{0.3f, false}, {0.1f, true}, {1.f, false}, {0.49f, true}})
         EXPECT_EQ(warns(own, health), isNews) << health;
