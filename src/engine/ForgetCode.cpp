@@ -15,6 +15,9 @@ static int Forget(dl_phdr_info* p_library, size_t, void* p_name) {
     if (name.empty() || name.find(*static_cast<std::string_view*>(p_name)) == std::string_view::npos) return 0;
     for (const ElfW(Phdr) & part : std::span(p_library->dlpi_phdr, p_library->dlpi_phnum)) {
         if (part.p_type != PT_LOAD || (part.p_flags & PF_W) != 0) continue;
+        // Every tick needs the small ones, and to read their pages again takes longer than the memory is worth.
+        constexpr size_t LARGE = 4 << 20;
+        if (part.p_memsz < LARGE) continue;
         const uintptr_t page = sysconf(_SC_PAGESIZE), start = (p_library->dlpi_addr + part.p_vaddr) / page * page;
         madvise(reinterpret_cast<void*>(start), p_library->dlpi_addr + part.p_vaddr + part.p_memsz - start,
                 MADV_DONTNEED);

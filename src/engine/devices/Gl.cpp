@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <mutex>
+#include <span>
 
 namespace Drovix::Engine::Gl {
 namespace {
@@ -39,19 +40,26 @@ void Allocate(Vector2Int p_size, const Sampling& p_sampling) {
 }
 
 /// Filtering mixes neighbouring pixels: without the multiplication by alpha, invisible ones would colour the edges.
+Color32 Weigh(Color32 p_color) {
+    const auto weigh = [&](uint8_t p_value) { return static_cast<uint8_t>((p_value * p_color.A + 127) / 255); };
+    return p_color.A == 255 ? p_color : Color32{weigh(p_color.R), weigh(p_color.G), weigh(p_color.B), p_color.A};
+}
+
 void Upload(const Texture::Part& p_part, int32_t p_height) {
     const Pixels& picture = *p_part.Picture;
-    std::vector<Color32> values;
-    values.reserve(picture.Values.size());
-    for (int32_t row = picture.Height - 1; row >= 0; --row) {
-        for (int32_t x = 0; x < picture.Width; ++x) {
-            const Color32 color = picture.At(x, row);
-            const auto weighed = [&](uint8_t p_value) { return static_cast<uint8_t>((p_value * color.A + 127) / 255); };
-            values.push_back({weighed(color.R), weighed(color.G), weighed(color.B), color.A});
-        }
+    // A few rows at a time stay in the processor's cache. New memory for a whole picture takes longer than the rest.
+    constexpr int32_t PIXELS_AT_ONCE = 1 << 14;
+    const int32_t rowsAtOnce = std::max(PIXELS_AT_ONCE / std::max(picture.Width, 1), 1);
+    const auto width = static_cast<size_t>(picture.Width);
+    std::vector<Color32> values(width * std::min(rowsAtOnce, picture.Height));
+    for (int32_t end = picture.Height; end > 0; end -= rowsAtOnce) {
+        const int32_t first = std::max(end - rowsAtOnce, 0);
+        auto value = values.begin();
+        for (int32_t row = end - 1; row >= first; --row)
+            value = std::ranges::transform(std::span(picture.Values).subspan(row * width, width), value, Weigh).out;
+        glTexSubImage2D(GL_TEXTURE_2D, 0, p_part.X, p_height - p_part.Row - end, picture.Width, end - first, GL_RGBA,
+                        GL_UNSIGNED_BYTE, values.data());
     }
-    glTexSubImage2D(GL_TEXTURE_2D, 0, p_part.X, p_height - p_part.Row - picture.Height, picture.Width, picture.Height,
-                    GL_RGBA, GL_UNSIGNED_BYTE, values.data());
 }
 
 template <class T>

@@ -61,7 +61,9 @@ void AppendTriangles(const RenderMesh& p_part, uint32_t p_firstVertex, RenderMes
     const auto append = [&](uint32_t& p_firstIndex, uint32_t p_count) {
         const auto triangles = std::span(p_part.Indices).subspan(p_firstIndex, p_count);
         p_firstIndex = static_cast<uint32_t>(p_merged.Indices.size());
-        for (const uint32_t index : triangles) p_merged.Indices.push_back(index + p_firstVertex);
+        p_merged.Indices.resize(p_firstIndex + p_count);
+        std::ranges::transform(triangles, p_merged.Indices.begin() + p_firstIndex,
+                               [&](uint32_t p_index) { return p_index + p_firstVertex; });
     };
     for (Engine::SubMesh part : p_part.SubMeshes) {
         append(part.FirstIndex, part.IndexCount);
@@ -126,6 +128,7 @@ void Merging::Append(const Part& p_item) {
 void Merging::Merge() {
     if (!m_body || m_body->Skin.empty()) return;
     size_t vertices = m_body->Vertices.size(), indices = CountNeededIndices(*m_body);
+    if (m_covered) indices += m_body->SubMeshes.front().IndexCount;  // for the bare skin
     for (const Part& item : m_items) {
         vertices += item.Mesh->Vertices.size();
         indices += CountNeededIndices(*item.Mesh);
