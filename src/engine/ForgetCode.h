@@ -1,11 +1,14 @@
+// Gives the pages of libraries back to the system: much of their code only runs at the start, or while something loads.
+// The system reads them again when they are needed, so nobody may have changed them.
 #pragma once
 #include <string_view>
 
 namespace Drovix::Engine {
 
-/// Gives the pages of libraries back to the system: much of their code only runs at the start, or while something
-/// loads. The system reads them again when they are needed, so nobody may have changed them. p_library is a part of the
-/// library's name; without it, the pages of all libraries go.
-void ForgetCode(std::string_view p_library = {});
+/// p_library is a part of the library's name.
+void ForgetCode(std::string_view p_library);
+/// Takes half a second for all libraries, because all threads of the process wait while the system takes pages from it.
+/// So there is a pause after each library.
+void ForgetAllCode();
 
 }

@@ -211,7 +211,7 @@ private:
             Engine::StartDetached([isEmulated = Engine::Display::IsEmulated()] {
                 malloc_trim(0);
                 // The drivers of some graphics cards change code while they run, and it would change back.
-                if (isEmulated) Engine::ForgetCode();
+                if (isEmulated) Engine::ForgetAllCode();
             });
         if (tick <= TICK_TO_FREE) return true;
         // Waits until the game runs smoothly after a load. There is a limit, because players with a slow machine must
