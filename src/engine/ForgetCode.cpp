@@ -32,13 +32,13 @@ void ForgetCode(std::string_view p_library) {
 }
 
 void ForgetAllCode() {
-    const auto forgetOne = [](dl_phdr_info* p_info, size_t, void* p_before) {
-        if ((*static_cast<size_t*>(p_before))-- > 0) return 0;
+    const auto forgetOne = [](dl_phdr_info* p_info, size_t, void* p_toSkip) {
+        if ((*static_cast<size_t*>(p_toSkip))-- > 0) return 0;
         Forget(*p_info);
         return 1;
     };
     // During a pause, libraries may come and go. So each one is looked up again.
-    for (size_t i = 0, before = 0; dl_iterate_phdr(forgetOne, &before) != 0; before = ++i)
+    for (size_t i = 0, toSkip = 0; dl_iterate_phdr(forgetOne, &toSkip) != 0; toSkip = ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
 }
 

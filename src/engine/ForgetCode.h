@@ -7,8 +7,8 @@ namespace Drovix::Engine {
 
 /// p_library is a part of the library's name.
 void ForgetCode(std::string_view p_library);
-/// Takes half a second for all libraries, because all threads of the process wait while the system takes pages from it.
-/// So there is a pause after each library.
+/// All threads of the process wait while the system takes pages from it. So there is a pause after each library, and
+/// the call takes half a second: make it on a thread of its own.
 void ForgetAllCode();
 
 }

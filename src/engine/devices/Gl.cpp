@@ -47,7 +47,7 @@ Color32 Weigh(Color32 p_color) {
 
 void Upload(const Texture::Part& p_part, int32_t p_height) {
     const Pixels& picture = *p_part.Picture;
-    // A few rows at a time stay in the processor's cache. New memory for a whole picture takes longer than the rest.
+    // To get new memory for a whole picture would take longer than all other steps.
     constexpr int32_t PIXELS_AT_ONCE = 1 << 14;
     const int32_t rowsAtOnce = std::max(PIXELS_AT_ONCE / std::max(picture.Width, 1), 1);
     const auto width = static_cast<size_t>(picture.Width);

@@ -272,8 +272,8 @@ private:
     /// A team can't invite more players than it has room for.
     bool HasPlaceFor(const GameEntity& p_team) const {
         int32_t taken = MembersOf(p_team);
-        for (const GameEntity& open : Game().GetGroup(AllOf<PlayerInvitation>().NoneOf<Destroyed>()))
-            taken += open.Get<PlayerInvitation>().TeamId == p_team.Get<Id>().Value;
+        for (const GameEntity& open : Game().Find<Indices::InvitationsOfTeam>(p_team.Get<Id>().Value))
+            taken += !open.Is<Destroyed>();
         return taken < Settings().PlayersPerTeam;
     }
 };
