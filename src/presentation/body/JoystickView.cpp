@@ -41,7 +41,7 @@ class JoystickView final : public UIView<JoystickSettings> {
         // Takes the finger at once. In a slow frame, the next ticks would see its first motion as a turn of the head.
         WhileLinked(Touches::OnFingerDown.Subscribe([this](Finger& p_finger) {
             constexpr double SECONDS_TO_FADE = 1;
-            if (Engine::GameTime() < m_lastHiddenAt + SECONDS_TO_FADE && IsInZone(p_finger))
+            if (Engine::GameTime() < m_lastInMenuAt + SECONDS_TO_FADE && IsInZone(p_finger))
                 m_waiting = p_finger.Keep();
             if (Drovix::UI::IsDisplayed(&Entity())) TakeFinger();
         }));
@@ -52,7 +52,8 @@ class JoystickView final : public UIView<JoystickSettings> {
     void Follow() {
         m_stickGroup->SetAlpha(Input::IsTouchScreenInUse() ? 1 : 0);
         const bool isDisplayed = Drovix::UI::IsDisplayed(&Entity());
-        if (!isDisplayed) m_lastHiddenAt = Engine::GameTime();
+        // Some menus leave the stick in its place.
+        if (!isDisplayed || Drovix::UI::IsMenuOpen(Role().uI)) m_lastInMenuAt = Engine::GameTime();
         if (const Finger* finger = isDisplayed ? TakeFinger() : nullptr) {
             m_lastHeldAt = Engine::GameTime();
             if (!m_isHeld) Appear(ShareOfScreen(finger->StartPosition));
@@ -156,8 +157,8 @@ class JoystickView final : public UIView<JoystickSettings> {
     Vector2 m_anchor;
     /// A finger that went down on a menu, open or fading. It walks as soon as the menu is gone.
     std::weak_ptr<Finger> m_waiting;
-    double m_lastHiddenAt = -1;  // by a menu
-    double m_lastHeldAt = 0;     // when a finger last held the stick
+    double m_lastInMenuAt = -1;
+    double m_lastHeldAt = 0;  // when a finger last held the stick
     bool m_isHeld = false;
 };
 

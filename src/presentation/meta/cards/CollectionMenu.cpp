@@ -143,8 +143,9 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
             m_basis = basis;
         }
         if (tab == Deck) RemoveUnknownCards(*user);
-        ShowSizes(*user);
-        for (const auto* button : {&m_remove, &m_add, &m_addFromInfo}) (*button)->SetInteractable(MayEdit());
+        const bool mayEdit = MayEdit();
+        ShowSizes(*user, mayEdit);
+        for (const auto* button : {&m_remove, &m_add, &m_addFromInfo}) (*button)->SetInteractable(mayEdit);
     }
 
     /// A team that waits for its match keeps its decks.
@@ -165,13 +166,15 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     }
     size_t DeckSize() const { return Role().config.Unique<CardsConfigComponent>().DeckSize; }
 
-    void ShowSizes(const Holdings& p_user) const {
+    void ShowSizes(const Holdings& p_user, bool p_mayEdit) const {
         const size_t size = p_user.InDeck->Cards.size();
         m_deckSize->SetText(std::to_string(size) + " " + Translate(Get().DeckSizeTerm));
         m_collectionSize->SetText(Translate(Get().CollectionSizeTerm) + " " + std::to_string(m_found) + "/" +
                                   std::to_string(p_user.Known->CardTemplates.size()));
-        m_warningGroup->SetAlpha(size == DeckSize() ? 0 : 1);
-        m_warningText->SetLocalizedString({size < DeckSize() ? "Cards.Incomplete" : "Cards.TooMany"});
+        m_warningGroup->SetAlpha(p_mayEdit && size == DeckSize() ? 0 : 1);
+        m_warningText->SetLocalizedString({!p_mayEdit          ? "Cards.Locked"
+                                           : size < DeckSize() ? "Cards.Incomplete"
+                                                               : "Cards.TooMany"});
     }
 
     void RemoveUnknownCards(const Holdings& p_user) {

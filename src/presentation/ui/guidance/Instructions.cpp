@@ -108,20 +108,18 @@ struct FallingBaseWarner : DrovSystem {
     static constexpr auto Whom = AllOf<Arena::Core, Arena::BuildingInDanger, CurrentHealth, Health>();
 
     void Update(const GameEntity& p_core) {
-        constexpr float LEVELS[] = {0.5f, 0.2f};  // of its health
+        constexpr float LOW = 0.5f, NEWS = 0.15f;  // shares of its health
         constexpr float HOME = 40;
         const GameEntity* player = LocalPlayerOf(Game());
         if (!player || !Combat::CombatUtility::AreOfOneFaction(*player, p_core)) return;
         const uint32_t core = p_core.Get<Id>().Value;
-        if (std::exchange(m_core, core) != core) m_passed = 0;
+        if (std::exchange(m_core, core) != core) m_known = 1;
         const float share = p_core.Get<CurrentHealth>().Value / p_core.Get<Health>().Value;
-        const auto passed = std::ranges::count_if(LEVELS, [&](float p_level) { return share < p_level; });
         const bool isHome = Distance(GetWorldPosition(player), GetWorldPosition(&p_core)) < HOME;
-        const bool isNews = passed > m_passed && !isHome;
-        // When the attack ends before that, the card comes with the next one.
-        if (isNews && !CanFollowAdvice(*player)) return;
-        m_passed = passed;
-        if (!isNews) return;
+        if (isHome || share > m_known) m_known = share;
+        // When the attack ends before the player can go home, the card comes with the next one.
+        if (share >= LOW || share > m_known - NEWS || !CanFollowAdvice(*player)) return;
+        m_known = share;
         m_toldAt = Engine::GameTime();
         CreateCommand<Instruction>(
             Role(), {InstructionContent{{"Instructions.BaseFallingTitle"}, {"Instructions.BaseFalling"}}, true, 0});
@@ -137,7 +135,7 @@ private:
     }
 
     uint32_t m_core = 0;
-    ptrdiff_t m_passed = 0;  ///< how many of LEVELS the player knows of
+    float m_known = 1;  ///< the share of its health when the player last saw it or was told
     double m_toldAt = -PAUSE_SECONDS;
 };
 

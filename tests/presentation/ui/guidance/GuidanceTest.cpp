@@ -35,6 +35,20 @@ protected:
         Episode.Await(std::string(NameOf(p_type)), [&] { return Has(p_type); });
         RunTicks(30);
     }
+    /// The player begins in the base, which heals.
+    void StopHealing() {
+        for (GameEntity& area : Episode.Server().game.GetGroup(AllOf<Combat::Damages::HealthRegenerationArea>()))
+            area.Set<Destroyed>(true);
+    }
+    GameEntity& Core(bool p_isOwn) {
+        for (GameEntity& core : Episode.Server().game.GetGroup(AllOf<Arena::Core, Combat::Damages::Health>()))
+            if (Combat::CombatUtility::AreOfOneFaction(core, Episode.OnServer()) == p_isOwn) return core;
+        throw std::runtime_error("The match has no such core");
+    }
+    void GoTo(const GameEntity& p_core) {
+        Episode.OnServer().Replace<Combat::Damages::Immortal>({});
+        CreateCommand<Transforms::Teleport>(Episode.Server(), {PlaceOf(p_core) + 5 * UP, {}}, IdOf(Episode.OnServer()));
+    }
     bool HasIntroduction() { return IsDisplayed(Client().uI.UniqueEntity<Instructions::InstructionsOverlay>()); }
 
     TestEpisode Episode;
@@ -105,6 +119,7 @@ TEST_F(GuidanceTest, HintsWaitForTheIntroductionPointAndRunOut) {
     Tap("Close");
     Episode.Start();
     Episode.Await("the introduction", [&] { return HasIntroduction(); });
+    StopHealing();
     Episode.Await("its end", [&] {
         Episode.OnServer().Replace<Combat::Damages::CurrentHealth>({1});
         EXPECT_FALSE(HasIntroduction() && Has(LowLife));
@@ -145,26 +160,22 @@ TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffMapWheelsAndResult) {
     EXPECT_FALSE(Client().uI.UniqueEntity<Instructions::InstructionsOverlay>()->Has<Instructions::Instruction>());
 }
 
-TEST_F(GuidanceTest, ACardWarnsAtHalfAndAtAFifthOfTheOwnBasesHealth) {
+TEST_F(GuidanceTest, ACardWarnsWhenTheOwnBaseIsWeakerThanThePlayerKnows) {
     Episode.Start();
     Episode.Await("the introduction", [&] { return HasIntroduction(); });
     Episode.Await("its end", [&] { return !HasIntroduction(); });
-    GameEntity& player = Episode.OnServer();
-    player.Replace<Combat::Damages::Immortal>({});
-    GameEntity *own = nullptr, *other = nullptr;
-    for (GameEntity& core : Episode.Server().game.GetGroup(AllOf<Arena::Core, Combat::Damages::Health>()))
-        (Combat::CombatUtility::AreOfOneFaction(core, player) ? own : other) = &core;
-    const auto warns = [&](GameEntity* p_core, float p_health) {
-        p_core->Replace<Combat::Damages::CurrentHealth>({p_core->Get<Combat::Damages::Health>().Value * p_health});
+    GameEntity &own = Core(true), &other = Core(false);
+    const auto warns = [&](GameEntity& p_core, float p_health) {
+        p_core.Replace<Combat::Damages::CurrentHealth>({p_core.Get<Combat::Damages::Health>().Value * p_health});
         const bool isWarned = Episode.Match.RunUntil([&] { return HasIntroduction(); }, 600);
         if (isWarned) Episode.Await("its text", [&] { return Shows("Your base is falling!"); });
         Episode.Await("its end", [&] { return !HasIntroduction(); });
         return isWarned;
     };
     EXPECT_FALSE(warns(own, 0.4f)) << "a player at home sees it";
-    CreateCommand<Transforms::Teleport>(Episode.Server(), {PlaceOf(*other) + 5 * UP, {}}, IdOf(player));
+    GoTo(other);
     EXPECT_FALSE(warns(other, 0.1f));
-    for (const auto& [health, isNews] : {std::pair{0.3f, false}, {0.1f, true}, {1.f, false}, {0.49f, true}})
+    for (const auto& [health, isNews] : {std::pair{0.3f, false}, {0.2f, true}, {1.f, false}, {0.49f, true}})
         EXPECT_EQ(warns(own, health), isNews) << health;
 }
 
@@ -209,12 +220,12 @@ TEST_F(GuidanceTest, TheHintAboutANewLevelGoesWithItsButton) {
 TEST_F(GuidanceTest, APlayerWhoIsKnockedOutIsToldOfLowHealthAfterTheNextFight) {
     for (const EHintType other : {TapOnPlay, Experience}) HintsUtil::CheckHint(other);
     Episode.Start();
-    // The player stands in the base, which would heal it.
-    for (GameEntity& area : Episode.Server().game.GetGroup(AllOf<Combat::Damages::HealthRegenerationArea>()))
-        area.Set<Destroyed>(true);
     const auto setHealth = [&](float p_value) {
         Episode.OnServer().Replace<Combat::Damages::CurrentHealth>({p_value});
     };
+    setHealth(1);
+    EXPECT_FALSE(Episode.Match.RunUntil([&] { return Has(LowLife); }, 30)) << "the base already heals the player";
+    StopHealing();
     setHealth(1);
     Await(LowLife);
     setHealth(0);

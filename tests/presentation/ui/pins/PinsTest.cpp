@@ -3,6 +3,7 @@
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/life/TimeHelpers.h"
+#include "data/body/TransformCommands.h"
 #include "data/combat/Health.h"
 #include "data/meta/Leveling.h"
 #include "data/realm/Tracking.h"
@@ -113,14 +114,17 @@ TEST_F(PinsOnScreen, AStickingOneIsNotUnderTheThumbThatWalks) {
 }
 
 TEST_F(PinsOnScreen, AThumbOnOneThatEndsWalksOnlyWhenItMayHaveMeantAMenuThatFades) {
-    for (const bool fades : {false, true}) {
+    // The settings hide the stick, and the instant camera doesn't.
+    for (const std::optional<Engine::EKey> menu :
+         {std::optional<Engine::EKey>(), {Engine::EKey::Escape}, {Engine::EKey::P}}) {
         UIEntity& pin = Make("HoldPin", {-1, 1, 3});
-        if (fades) {
-            Hold({Engine::EKey::Escape});
+        if (menu) {
+            Hold({*menu});
             Hold({Engine::EKey::Escape});
         }
         const auto button = Engine::FindTouchable("Button");
         ASSERT_TRUE(button);
+        const Vector3 before = PlaceOf(OnServer());
         Engine::Feed::Touch(0, button->Point);
         Match.RunTicks(5);
         pin.Set<Destroyed>(true);
@@ -128,7 +132,9 @@ TEST_F(PinsOnScreen, AThumbOnOneThatEndsWalksOnlyWhenItMayHaveMeantAMenuThatFade
         Engine::Feed::Touch(0, button->Point + Vector2{0, 100});
         Match.RunTicks(20);
         Engine::Feed::Lift(0);
-        EXPECT_EQ(PlaceOf(OnServer()).Length() > 1, fades);
+        EXPECT_EQ(Distance(PlaceOf(OnServer()), before) > 1, menu.has_value());
+        CreateCommand<Transforms::Teleport>(Match.Server(), {before, {}}, IdOf(OnServer()));
+        Match.RunTicks(5);
     }
 }
 
