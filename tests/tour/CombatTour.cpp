@@ -223,10 +223,15 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     ASSERT_TRUE(Until([&] { return Shows("Back at the base in"); }));
     RunTicks(10);
     Stop("knocked-out-just-now");
-    ASSERT_TRUE(Until([&] {
-        CreateCommand<Combat::Revive::Inputs::Revive>(Online.Server(), {IdOf(Player())}, IdOf(*Friend));
-        return !Shows("Back at the base in");
-    }));
+    const auto revive = [&](auto p_isDone) {
+        return Until([&] {
+            CreateCommand<Combat::Revive::Inputs::Revive>(Online.Server(), {IdOf(Player())}, IdOf(*Friend));
+            return p_isDone();
+        });
+    };
+    ASSERT_TRUE(revive([ticks = 0]() mutable { return ++ticks > 15; }));
+    Stop("being-revived");
+    ASSERT_TRUE(revive([&] { return !Shows("Back at the base in"); }));
     ASSERT_TRUE(Until([&] { return HasHeard("Revived"); }));
 
     // One can choose a card while one waits.
