@@ -28,9 +28,11 @@ FIELDS(LevelUpSettings, LevelUpSound)
 class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> {
     void OnAwake() override { SendOnClickOf<Cards::UI::Inputs::OpenCardSelectionMenu>("ChooseCard"); }
 
-    void OnChanged(GameEntity&, const LevelUp& p_offer) override {
-        // After a lost connection, the client hears of the same offer again.
-        if (std::exchange(m_told, p_offer.CardsDrawn) == p_offer.CardsDrawn) {
+    void OnChanged(GameEntity&, const LevelUp&) override {
+        FollowLevel();
+        // The offer may belong to a level that the player has had for a while: one of several cards to choose, or the
+        // same one again after a lost connection.
+        if (Engine::GameTime() > std::exchange(m_roseAt, -NEW_SECONDS) + NEW_SECONDS) {
             if (!m_levelUpBanner->IsPlaying()) ShowOffer();
             return;
         }
@@ -47,7 +49,6 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
         if (!m_levelUpOffer->IsPlaying()) m_levelUpOffer->Play();
     }
     void OnRemoved(GameEntity&, Removed<LevelUp>) override {
-        m_told.reset();
         m_levelUpOffer->Kill();
         m_levelUpOfferGroup->Hide();
     }
@@ -56,8 +57,15 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
     void OnUpdate() override {
         constexpr double WAY_TO_THE_SERVER = 0.5;
         if (!IsLinked()) return;
+        FollowLevel();
         if (Role().uI.Is<Cards::UI::CardSelectionMenu>()) m_hiddenUntil = Engine::GameTime() + WAY_TO_THE_SERVER;
         m_chooseCard->SetActive(Engine::GameTime() >= m_hiddenUntil);
+    }
+
+    void FollowLevel() {
+        const int32_t level = Entity().GetOrDefault<PlayerExperience>().Level;
+        if (const int32_t before = std::exchange(m_level, level); before > 0 && level > before)
+            m_roseAt = Engine::GameTime();
     }
 
     Part<AnimationSequence> m_levelUpBanner{*this, "LevelUpBanner"};
@@ -66,7 +74,9 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
     Part<Engine::CanvasGroup> m_levelUpBannerGroup{*this, "LevelUpBanner"};
     Part<Engine::CanvasGroup> m_levelUpOfferGroup{*this, "LevelUpOffer"};
     double m_hiddenUntil = 0;
-    std::optional<std::vector<Cards::CardInstance>> m_told;  // the offer that the banner has announced
+    static constexpr double NEW_SECONDS = 2;
+    int32_t m_level = 0;
+    double m_roseAt = -NEW_SECONDS;  // when the level rose, unless the banner has told it
 };
 
 struct ExperienceSettings {

@@ -79,7 +79,7 @@ struct InstructionRemover : DrovSystem {
 
 struct FirstInstructionDisplayer : DrovSystem {
     static constexpr uint32_t DELAY_TICKS = 10;
-    static constexpr auto Whom = AllOf<LocalPlayer, InExploration>().NoneOf<InHQ>();
+    static constexpr auto Whom = AllOf<LocalPlayer, InExploration>().NoneOf<InHQ, Combat::Damages::KnockedOut>();
 
     bool IsReady() { return !UI().Is<FirstInstructionShown>() && Config().HasUnique<InstructionConfigComponent>(); }
     void Update(GameEntity&) {
