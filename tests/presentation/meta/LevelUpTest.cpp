@@ -14,13 +14,14 @@ TEST_F(LevelUps, AreToldOnceAlsoWithSeveralCardsAndAfterALostConnection) {
     OnServer().Replace<LevelUp>({{{"1", "CardOakheart"}}});
     ASSERT_TRUE(Match.RunUntil(isTold));
     ASSERT_TRUE(Match.RunUntil(canChoose));
-    OnServer().Replace<PlayerExperience>({3, 0, 1000});  // the card of the second level isn't chosen yet
-    Match.RunTicks(90);
+    OnServer().Replace<PlayerExperience>({3, 0, 1000});
+    ASSERT_TRUE(Match.RunUntil(isTold)) << "the card of the second level isn't chosen yet";
+    ASSERT_TRUE(Match.RunUntil([&] { return !isTold() && canChoose(); }));
     OnServer().Remove<LevelUp>();
     ASSERT_TRUE(Match.RunUntil([&] { return !canChoose(); }));
     OnServer().Replace<LevelUp>({{{"2", "CardOakheart"}}});
-    ASSERT_TRUE(Match.RunUntil(canChoose));
-    EXPECT_FALSE(isTold());
+    EXPECT_FALSE(Match.RunUntil(isTold, 40));
+    EXPECT_TRUE(canChoose());
     Match.Disconnect();
     Match.RunTicks(10);
     LogIn(0);

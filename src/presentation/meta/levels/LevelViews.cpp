@@ -30,12 +30,14 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
 
     void OnChanged(GameEntity&, const LevelUp&) override {
         FollowLevel();
-        // The offer may belong to a level that the player has had for a while: one of several cards to choose, or the
-        // same one again after a lost connection.
-        if (Engine::GameTime() > std::exchange(m_roseAt, -NEW_SECONDS) + NEW_SECONDS) {
-            if (!m_levelUpBanner->IsPlaying()) ShowOffer();
-            return;
-        }
+        if (!m_levelUpBanner->IsPlaying()) ShowOffer();
+    }
+    /// A player who has several cards to choose gets one offer after the other. So an offer doesn't tell of a new
+    /// level.
+    void FollowLevel() {
+        const int32_t level = Entity().GetOrDefault<PlayerExperience>().Level;
+        const int32_t before = std::exchange(m_level, level);
+        if (before == 0 || level <= before) return;
         m_levelUpOfferGroup->Hide();
         m_levelUpBannerGroup->SetAlpha(1);
         CombatViews::PlaySound(Get().LevelUpSound);
@@ -62,21 +64,13 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
         m_chooseCard->SetActive(Engine::GameTime() >= m_hiddenUntil);
     }
 
-    void FollowLevel() {
-        const int32_t level = Entity().GetOrDefault<PlayerExperience>().Level;
-        if (const int32_t before = std::exchange(m_level, level); before > 0 && level > before)
-            m_roseAt = Engine::GameTime();
-    }
-
     Part<AnimationSequence> m_levelUpBanner{*this, "LevelUpBanner"};
     Part<AnimationSequence> m_levelUpOffer{*this, "LevelUpOffer"};
     Part<Engine::Object> m_chooseCard{*this, "ChooseCard"};
     Part<Engine::CanvasGroup> m_levelUpBannerGroup{*this, "LevelUpBanner"};
     Part<Engine::CanvasGroup> m_levelUpOfferGroup{*this, "LevelUpOffer"};
     double m_hiddenUntil = 0;
-    static constexpr double NEW_SECONDS = 2;
     int32_t m_level = 0;
-    double m_roseAt = -NEW_SECONDS;  // when the level rose, unless the banner has told it
 };
 
 struct ExperienceSettings {

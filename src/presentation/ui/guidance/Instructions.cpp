@@ -108,7 +108,8 @@ struct FallingBaseWarner : DrovSystem {
     static constexpr auto Whom = AllOf<Arena::Core, Arena::BuildingInDanger, CurrentHealth, Health>();
 
     void Update(const GameEntity& p_core) {
-        constexpr float LOW = 0.5f, NEWS = 0.15f;  // shares of its health
+        constexpr float LOW = 0.5f;   // of its health
+        constexpr float NEWS = 0.7f;  // of the health that the player knows of
         constexpr float HOME = 40;
         const GameEntity* player = LocalPlayerOf(Game());
         if (!player || !Combat::CombatUtility::AreOfOneFaction(*player, p_core)) return;
@@ -118,7 +119,7 @@ struct FallingBaseWarner : DrovSystem {
         const bool isHome = Distance(GetWorldPosition(player), GetWorldPosition(&p_core)) < HOME;
         if (isHome || share > m_known) m_known = share;
         // When the attack ends before the player can go home, the card comes with the next one.
-        if (share >= LOW || share > m_known - NEWS || !CanFollowAdvice(*player)) return;
+        if (share >= LOW || share > m_known * NEWS || !CanFollowAdvice(*player)) return;
         m_known = share;
         m_toldAt = Engine::GameTime();
         CreateCommand<Instruction>(

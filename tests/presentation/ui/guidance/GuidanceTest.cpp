@@ -208,6 +208,8 @@ TEST_F(GuidanceTest, NobodyIsSentIntoAMatchWhileTheWorldIsClosed) {
 TEST_F(GuidanceTest, TheHintAboutANewLevelGoesWithItsButton) {
     for (const EHintType other : {TapOnPlay, Experience}) HintsUtil::CheckHint(other);
     Episode.Start();
+    Episode.Await("the introduction", [&] { return HasIntroduction(); });
+    Episode.Await("its end", [&] { return !HasIntroduction(); });
     GameEntity& player = Episode.OnServer();
     player.Replace<Leveling::PlayerExperience>({2, 0, 1000});
     player.Add<Leveling::LevelUp>({});
@@ -220,6 +222,8 @@ TEST_F(GuidanceTest, TheHintAboutANewLevelGoesWithItsButton) {
 TEST_F(GuidanceTest, APlayerWhoIsKnockedOutIsToldOfLowHealthAfterTheNextFight) {
     for (const EHintType other : {TapOnPlay, Experience}) HintsUtil::CheckHint(other);
     Episode.Start();
+    Episode.Await("the introduction", [&] { return HasIntroduction(); });
+    Episode.Await("its end", [&] { return !HasIntroduction(); });
     const auto setHealth = [&](float p_value) {
         Episode.OnServer().Replace<Combat::Damages::CurrentHealth>({p_value});
     };
