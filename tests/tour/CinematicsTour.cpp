@@ -123,6 +123,9 @@ TEST_F(Guided, IntoAMatchAndToVictory) {
     Stop("start-introduction");
 
     WAIT(Online, !Shows("Follow your minions!"));
+    // The hint is for players outside of their base.
+    for (GameEntity& area : Online.Server().game.GetGroup(AllOf<Combat::Damages::HealthRegenerationArea>()))
+        area.Set<Destroyed>(true);
     Player().Replace<Combat::Damages::CurrentHealth>({5});
     ASSERT_NO_FATAL_FAILURE(
         StopAtHint("Your health is low! Your base heals you:\npress B (the house) to go there.", "hint-health"));
