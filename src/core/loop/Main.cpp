@@ -24,6 +24,7 @@
 #include "engine/Routine.h"
 #include "engine/art/ImageFiles.h"
 #include "engine/devices/Display.h"
+#include "engine/ui/text/Font.h"
 
 namespace Drovix {
 
@@ -57,6 +58,7 @@ static bool OpenDisplay() try {
     KeepLargeThingsApart();
     DeviceStores::AreWrittenInBackground = true;
     SetWindowIcon();
+    for (const char* font : {"Lato-Black", "Lato-Bold"}) Engine::Font::Prepare(font);
     return true;
 } catch (const std::exception& error) {
     JDebug::LogError(std::string("The game could not start: ") + error.what());

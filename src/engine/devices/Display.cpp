@@ -1,6 +1,7 @@
 #include "engine/devices/Display.h"
 
 #include <SDL2/SDL.h>
+#include <dlfcn.h>
 #include <epoxy/gl.h>
 
 #include <algorithm>
@@ -94,6 +95,9 @@ void CreateWindow(const std::string& p_title, Vector2Int p_wanted = {}) {
         Fail(std::string("OpenGL ES 3.0 is not available (packages libegl1, libgles2, libgl1-mesa-dri): ") +
              SDL_GetError());
     g_window = window;
+    // Each function of OpenGL looks for this library when it is first called. On Wayland nothing else has loaded it,
+    // and each search in vain takes some 0.2 ms, in the middle of a picture.
+    dlopen("libGL.so.1", RTLD_LAZY);
     if (XServer::IsInUse()) XServer::EndWithServer(*window);
 }
 

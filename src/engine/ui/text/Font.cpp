@@ -111,6 +111,14 @@ Font& Font::Named(const std::string& p_name) {
     return *font;
 }
 
+void Font::Prepare(const std::string& p_name) {
+    Font& font = Named(p_name);
+    for (char32_t letter = '!'; letter <= '~'; ++letter)
+        if (hb_codepoint_t glyph = 0;
+            font.Has(letter) && hb_font_get_nominal_glyph(font.m_face->Shaper, letter, &glyph))
+            font.PictureOf(glyph);
+}
+
 Font::Font(const std::string& p_name) : m_face(std::make_unique<Face>()) {
     static FT_Library library = nullptr;
     if (!library) FT_Init_FreeType(&library);

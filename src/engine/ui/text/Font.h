@@ -28,6 +28,8 @@ public:
     /// Finds a font by the name of its file among the system's fonts: "Lato-Black". It stays in memory until the
     /// program ends. A missing font gives one error in the log, and has no letters.
     static Font& Named(const std::string& p_name);
+    /// Draws the usual letters before anybody reads them. A screen full of new ones would take 10 ms.
+    static void Prepare(const std::string& p_name);
     ~Font();
 
     /// Appends the glyphs of a part of the text. Letters that the font lacks come from a fallback font.
