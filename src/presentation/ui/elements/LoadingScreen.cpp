@@ -183,7 +183,7 @@ private:
 struct WorldLoadingRequest final : ALoadingRequest {
     static constexpr float LEAST_TICK_RATE = 20;
     static constexpr auto LONGEST_HOLD = Times::Duration::FromSeconds(5);
-    static constexpr size_t MEMORY_OF_CROWD = 8 << 20;
+    static constexpr size_t MEMORY_OF_CROWD = 24 << 20;
     static constexpr int32_t TICKS_TO_READY_MEMORY = 5;
 
     WorldLoadingRequest() : ALoadingRequest(ELoadingScreenReason::CurrentTileLoading) {}
