@@ -45,7 +45,10 @@ class RevivingView final : public GameView<RevivingSettings> {
         }
         Pins::MovePin(*m_revivePin.Get(), OnBody(Get().RevivePinAnchor));
         RefreshHoldTime(*m_revivePin.Get());
-        if (!m_revivePin.Get()->Is<PinHolding>()) return m_beingRevivedPin.Destroy();
+        if (!m_revivePin.Get()->Is<PinHolding>()) {
+            m_firstStart.reset();
+            return m_beingRevivedPin.Destroy();
+        }
         ShowProgress();
         if (IsNewTick()) CreateInput<Inputs::Revive>(Role(), {id});
     }
@@ -78,12 +81,22 @@ class RevivingView final : public GameView<RevivingSettings> {
     void ShowProgress() {
         if (!m_beingRevivedPin.Get()) m_beingRevivedPin.Create(Role().uI, Get().BeingRevivedPinTemplate);
         Pins::MovePin(*m_beingRevivedPin.Get(), OnBody(Get().BeingRevivedPinAnchor));
-        if (const auto* revival = Entity().TryGet<BeingRevived>())
-            m_beingRevivedPin.Get()->Replace<GameEntityRef>({revival->TimerId});
+        const auto* revival = Entity().TryGet<BeingRevived>();
+        if (!revival) return;
+        m_beingRevivedPin.Get()->Replace<GameEntityRef>({revival->TimerId});
+        // A hit ends the revival, and the held button begins the next one.
+        const GameEntity* timer = Game().Find<Indices::Id>(revival->TimerId);
+        if (!timer || !timer->Has<Times::Timer>()) return;
+        const uint32_t start = timer->Get<Times::Timer>().StartTick;
+        if (start > m_firstStart.value_or(start) + TICKS_OF_CORRECTION)
+            m_beingRevivedPin.Get()->Replace<Pins::PinProgression>({{"Combat.RevivingAgain"}});
+        if (!m_firstStart) m_firstStart = start;
     }
 
     OptionalPart<Animations::IAnimatorContainer> m_container{*this};
     Pins::OwnPin m_revivePin{*this}, m_beingRevivedPin{*this};
+    std::optional<uint32_t> m_firstStart;                // of the first revival since the button is held: its tick
+    static constexpr uint32_t TICKS_OF_CORRECTION = 10;  // the server may say that it began a little later
 };
 
 struct ReviveSoundSettings {

@@ -296,12 +296,12 @@ struct PinTimerSettings {
 FIELDS(PinTimerSettings, MaxRight, MinRight)
 
 class PinTimerProgressView final : public UIView<PinTimerSettings> {
-    void Initialize() override {
-        if (const auto* caption = Entity().TryGet<PinProgression>())
-            m_action->SetLocalizedString(caption->ProgressionTerm);
-    }
+    void Initialize() override { OnUpdate(); }
     void OnUpdate() override {
         if (!IsLinked()) return;
+        const auto* caption = Entity().TryGet<PinProgression>();
+        if (caption && caption->ProgressionTerm != m_action->Get().Term)
+            m_action->SetLocalizedString(caption->ProgressionTerm);
         const GameEntity* timed = Role().game.Find<Indices::Id>(Entity().GetOrDefault<UI::GameEntityRef>().EntityId);
         const auto* timer = timed ? timed->TryGet<Times::Timer>() : nullptr;
         const float done = timer ? Clamp(TimeHelpers::GetNormalizedTime(*timer, Role()), 0, 1) : 0;
