@@ -66,7 +66,8 @@ V1::RoutingResponse Route(Call& p_call, const V1::WorldInstanceName& p_request) 
     const GameServer& server = RequireServer(p_call, p_request.world_instance(), session ? session->Text() : "");
     // Each call gets the next way to the server. So its relays share the players, and a player who finds one relay
     // dead or full gets in through another.
-    const int64_t way = ++p_call.Remembered("way " + p_call.UserId) % (std::ssize(server.Relays) + 1);
+    const int64_t way =
+        server.Relays.empty() ? 0 : ++p_call.Remembered("way " + p_call.UserId) % (std::ssize(server.Relays) + 1);
     V1::RoutingResponse reply;
     reply.set_ip(way == 0 ? server.Address : server.Relays[way - 1].Address);
     reply.set_port(way == 0 ? server.Port : server.Relays[way - 1].Port);

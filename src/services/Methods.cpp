@@ -33,6 +33,7 @@ static std::string ServeOnce(Call& p_call, const Method& p_method, const std::st
         p_call.Db.First("SELECT reply FROM replies WHERE caller = ? AND key = ?", {p_call.UserId, p_key});
     if (earlier) return earlier->Text();
     std::string reply = p_method.Serve(p_call, p_request);
+    if (p_call.ChangesNothing) return reply;
     // Callers repeat their calls as long as the services can't be reached, so replies are kept for long.
     p_call.Db.Run("DELETE FROM replies WHERE created < ?", {p_call.Now - 30 * DAY});
     p_call.Db.Run("INSERT INTO replies VALUES (?, ?, ?, ?)", {p_call.UserId, p_key, Blob{reply}, p_call.Now});

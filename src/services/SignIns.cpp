@@ -4,6 +4,7 @@
 #include <ifaddrs.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <set>
 #include <string_view>
@@ -78,7 +79,7 @@ int Tally::CountAt(const Entry& p_entry, int64_t p_now) {
 }
 
 void Tally::Add(const std::string& p_key, const Limits& p_limits, int64_t p_now) {
-    if (p_now - m_lastSweep >= MINUTE) {
+    if (std::abs(p_now - m_lastSweep) >= MINUTE) {  // somebody may have put the clock back
         m_lastSweep = p_now;
         std::erase_if(m_entries, [&](const auto& p_one) { return CountAt(p_one.second, p_now) == 0; });
     }

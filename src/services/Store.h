@@ -87,6 +87,7 @@ public:
     std::string Place;            ///< from where the call comes; empty for this machine
     std::string UserId;           ///< the user whose token came with the call
     bool IsServer = false;
+    bool ChangesNothing = false;  ///< set it if the call may safely run twice: then nobody keeps its reply
     // These counts are lost when the services restart.
     Tally &WrongPasswords, &SignUps;
 

@@ -77,6 +77,7 @@ TEST_F(Shop, OnlyRepliesThatTellAnAmountAreKept) {
     m_ann.Key = m_server.Key = "key";
     m_ann.Ask("auth.v1.Authentication/RefreshAuthToken");
     m_ann.Ask("card.v1.Templates/GetAll");
+    m_server.Ask("progression.v3.UserProgressions/AddXP", {{"user_xp", {{m_ann.Id, 0}}}});
     const auto kept = [&] { return Call(m_services.Store()).Db.First("SELECT COUNT(*) FROM replies")->Number(); };
     EXPECT_EQ(kept(), 0);
     for (int repetition = 0; repetition < 2; ++repetition) Pay(m_ann, 7);

@@ -39,20 +39,23 @@ bool FleetManagerSdk::IsThere() { return SidecarPort().has_value(); }
 Answer FleetManagerSdk::Connect() { return Send("", "/gameserver", "", 30); }
 Answer FleetManagerSdk::Ready() { return Send("POST", "/ready"); }
 Answer FleetManagerSdk::Allocate() { return Send("POST", "/allocate"); }
-// This call is repeated when it fails: otherwise, players who have left would stay on the manager's list until another
-// player comes or leaves.
-Answer FleetManagerSdk::GetPlayers() { return Send("", PLAYERS, "", 3); }
+
+// Calls about players are repeated when they fail: otherwise, players who have left would stay on the manager's list
+// until another player comes or leaves.
+static constexpr int32_t RETRIES_FOR_PLAYERS = 3;
+
+Answer FleetManagerSdk::GetPlayers() { return Send("", PLAYERS, "", RETRIES_FOR_PLAYERS); }
 
 Answer FleetManagerSdk::SetPlayerCapacity(int32_t p_capacity) {
     return Send("PATCH", PLAYERS, R"({"capacity":")" + std::to_string(p_capacity) + "\"}");
 }
 
 Answer FleetManagerSdk::PlayerConnect(const std::string& p_id) {
-    return Send("POST", PLAYERS + ":addValue", R"({"value":)" + ToJson(p_id) + "}");
+    return Send("POST", PLAYERS + ":addValue", R"({"value":)" + ToJson(p_id) + "}", RETRIES_FOR_PLAYERS);
 }
 
 Answer FleetManagerSdk::PlayerDisconnect(const std::string& p_id) {
-    return Send("POST", PLAYERS + ":removeValue", R"({"value":)" + ToJson(p_id) + "}");
+    return Send("POST", PLAYERS + ":removeValue", R"({"value":)" + ToJson(p_id) + "}", RETRIES_FOR_PLAYERS);
 }
 
 FleetManagerSdk::Players FleetManagerSdk::PlayersIn(const Answer& p_answer) {
