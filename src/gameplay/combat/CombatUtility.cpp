@@ -138,12 +138,20 @@ static bool LiesOnTheGround(const GameEntity& p_target, const Engine::Collider& 
 
 ShotResult CheckCollision(Contexts& p_role, const GameEntity& p_shooter, ShootInfo p_ray, float p_range) {
     const auto& layers = p_role.config.Unique<Physics::LayersConfigComponent>();
+    const auto passes = [&](const GameEntity& p_target, const Engine::Collider& p_body) {
+        return IgnoreCollision(p_shooter, p_target) || LiesOnTheGround(p_target, p_body);
+    };
+    // A ray doesn't hit a body that it starts in, and bots run through a player who stands in their way.
+    const Vector3 point = ONE * 0.01f;
+    for (Engine::Collider* body : DrovPhysics(p_role).OverlapBox(p_ray.Origin, point, {}, {layers.AttackMask}))
+        if (GameEntity* target = TryGetTargetEntity(*body); target && !passes(*target, *body))
+            return {Engine::Hit{body, body->WorldBounds().Center, -p_ray.Direction, 0}, target, true};
+
     const LayerMask mask{layers.AttackMask.Value | layers.ObstacleLayers.Value};
     const auto hits = DrovPhysics(p_role).RaycastAll(p_ray.Origin, p_ray.Direction, p_range, {mask});
     for (const Engine::Hit& hit : hits) {
         GameEntity* target = TryGetTargetEntity(*hit.Collider);
-        if (!target || !(IgnoreCollision(p_shooter, *target) || LiesOnTheGround(*target, *hit.Collider)))
-            return {hit, target, true};
+        if (!target || !passes(*target, *hit.Collider)) return {hit, target, true};
     }
     return {std::nullopt, nullptr, !hits.empty()};
 }

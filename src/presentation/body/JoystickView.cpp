@@ -5,6 +5,7 @@
 #include "core/math/Times.h"
 #include "core/views/Listed.h"
 #include "data/body/Controls.h"
+#include "data/ui/Pins.h"
 #include "engine/Loop.h"
 #include "engine/input/Input.h"
 #include "engine/input/Screen.h"
@@ -75,15 +76,19 @@ class JoystickView final : public UIView<JoystickSettings> {
     const Finger* TakeFinger() {
         const auto secondsAtRest = static_cast<float>(Engine::GameTime() - m_lastHeldAt);
         for (const auto& finger : Touches::Fingers()) {
-            const bool isFree =
-                finger->Kind == EFingerKind::Touch && IsInZone(*finger) && finger->Age <= secondsAtRest &&
-                (!finger->StartedOverGui() || (finger == m_waiting.lock() && !ElementAt(finger->StartPosition)));
+            const bool isFree = finger->Kind == EFingerKind::Touch && IsInZone(*finger) &&
+                                finger->Age <= secondsAtRest &&
+                                (!finger->StartedOverGui() ||
+                                 (finger == m_waiting.lock() && !ElementAt(finger->StartPosition) && !IsHoldingPin()));
             if (!isFree && finger->StartElement.Get() != &Owner()) continue;
             finger->StartElement = Owner();
             return finger.get();
         }
         return nullptr;
     }
+
+    /// A pin moves with the view, so its finger may soon have nothing below it.
+    bool IsHoldingPin() const { return !Role().uI.GetGroup(AllOf<Pins::PinHolding>()).empty(); }
 
     bool IsInZone(const Finger& p_finger) const {
         return p_finger.StartPosition.Length() < Get().ZoneRadius * Screen::Width();

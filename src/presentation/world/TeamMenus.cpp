@@ -259,7 +259,8 @@ class OtherSideView final : public Engine::ComponentWith<OtherSideSettings, Scre
     void OnStart() override { SendOnClickOf<HQ::UI::Inputs::OpenSocialMenu>("Social"); }
     void Initialize() override { m_infos = Role().game.GetGroup(AllOf<Players::PlayerInfo>()); }
     void OnUpdate() override {
-        const GameEntity* player = IsLinked() ? LocalPlayerOf(Role().game) : nullptr;
+        if (!IsLinked() || !IsNewTick()) return;
+        const GameEntity* player = LocalPlayerOf(Role().game);
         const bool canChangeSides = player && player->Is<Episodes::InHQ>();
         m_social->SetActive(canChangeSides);
         const std::string others = canChangeSides ? NamesOnOtherSide() : "";

@@ -22,6 +22,12 @@ TEST(Hitscan, PassesFriendsAndWhoIsDownAndStopsAtWalls) {
     shoot();
     EXPECT_EQ(fight.HealthOf(1), 91);
     EXPECT_EQ(fight.HealthOf(2), 100);
+    const auto shotFromWithin = [&](int p_player) {
+        const CombatUtility::ShootInfo ray{fight.ChestOf(p_player), -RIGHT};
+        return CombatUtility::CheckCollision(fight.Match.Server(), fight.OnServer(0), ray, 10).Target;
+    };
+    EXPECT_EQ(shotFromWithin(1), &fight.OnServer(1));  // a bot has run into the shooter
+    EXPECT_EQ(shotFromWithin(2), nullptr);
 
     fight.AddBox({0, 1, 8.5f}, {4, 4, 1});
     shoot();

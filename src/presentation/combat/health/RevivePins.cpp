@@ -84,9 +84,10 @@ class RevivingView final : public GameView<RevivingSettings> {
         const auto* revival = Entity().TryGet<BeingRevived>();
         if (!revival) return;
         m_beingRevivedPin.Get()->Replace<GameEntityRef>({revival->TimerId});
-        // A hit ends the revival, and the held button begins the next one.
+        // A hit ends the revival, and the held button begins the next one. Another friend may have been quicker.
         const GameEntity* timer = Game().Find<Indices::Id>(revival->TimerId);
         if (!timer || !timer->Has<Times::Timer>()) return;
+        if (timer->GetOrDefault<ReviveTimer>().ReviverId != Player()->Get<Id>().Value) return;
         const uint32_t start = timer->Get<Times::Timer>().StartTick;
         if (start > m_firstStart.value_or(start) + TICKS_OF_CORRECTION)
             m_beingRevivedPin.Get()->Replace<Pins::PinProgression>({{"Combat.RevivingAgain"}});

@@ -90,8 +90,7 @@ struct LowLifeHintSetter final : AHintSetter {
         constexpr int TICKS_AFTER_A_FIGHT = 75;
         const auto* full = p_player.TryGet<Combat::Damages::Health>();
         // The hint would be too late for a knocked-out player, and the base already heals those who are there.
-        if (!IsInMatch(p_player) || !full || m_health <= 0 ||
-            p_player.Is<Combat::Damages::InHealthRegenerationArea>())
+        if (!IsInMatch(p_player) || !full || m_health <= 0 || p_player.Is<Combat::Damages::InHealthRegenerationArea>())
             return false;
         const bool isAfterAFight = m_ticksUnhurt >= TICKS_AFTER_A_FIGHT;
         // A hint that is on the screen stays through the next hit: it would blink otherwise.

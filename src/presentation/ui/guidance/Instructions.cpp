@@ -107,6 +107,16 @@ struct FirstInstructionResetter : DrovSystem {
 struct FallingBaseWarner : DrovSystem {
     static constexpr auto Whom = AllOf<Arena::Core, Arena::BuildingInDanger, CurrentHealth, Health>();
 
+    /// The advice is for this moment, so the card doesn't wait behind a menu or a knock-out.
+    bool IsReady() {
+        const GameEntity* player = LocalPlayerOf(Game());
+        UIEntity* overlay = UI().UniqueEntity<InstructionsOverlay>();
+        const auto* card = overlay ? overlay->TryGet<Instruction>() : nullptr;
+        if (card && card->Content && card->Content->Title.Term == TITLE &&
+            (!player || player->Has<Combat::Damages::KnockedOut>() || !IsScreenFree(Role())))
+            TakeAway(*overlay);
+        return true;
+    }
     void Update(const GameEntity& p_core) {
         constexpr float LOW = 0.5f;   // of its health
         constexpr float NEWS = 0.7f;  // of the health that the player knows of
@@ -119,15 +129,15 @@ struct FallingBaseWarner : DrovSystem {
         const bool isHome = Distance(GetWorldPosition(player), GetWorldPosition(&p_core)) < HOME;
         if (isHome || share > m_known) m_known = share;
         // When the attack ends before the player can go home, the card comes with the next one.
-        if (share >= LOW || share > m_known * NEWS || !CanFollowAdvice(*player)) return;
+        if (share <= 0 || share >= LOW || share > m_known * NEWS || !CanFollowAdvice(*player)) return;
         m_known = share;
         m_toldAt = Engine::GameTime();
-        CreateCommand<Instruction>(
-            Role(), {InstructionContent{{"Instructions.BaseFallingTitle"}, {"Instructions.BaseFalling"}}, true, 0});
+        CreateCommand<Instruction>(Role(), {InstructionContent{{TITLE}, {"Instructions.BaseFalling"}}, true, 0});
     }
 
 private:
     static constexpr double PAUSE_SECONDS = 20;
+    static constexpr const char* TITLE = "Instructions.BaseFallingTitle";
 
     bool CanFollowAdvice(const GameEntity& p_player) const {
         return !p_player.Has<Combat::Damages::KnockedOut>() &&

@@ -271,9 +271,9 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
     }
 
     /// Over the heart of a friend at the player's feet, the sign of another friend behind the player would seem to be
-    /// its name.
+    /// its name. But the progress of a revival stays in sight.
     bool GivesWay() const {
-        if (!Entity().Is<PinStickingVisibility>()) return false;
+        if (!Entity().Is<PinStickingVisibility>() || Entity().Has<PinProgression>()) return false;
         const auto inView = AllOf<PinInteractable, Views::ViewPrefabInstance>().NoneOf<PinStickingVisibility>();
         for (const UIEntity& pin : Role().uI.GetGroup(inView)) {
             const auto& view = pin.Get<Views::ViewPrefabInstance>().Instance;

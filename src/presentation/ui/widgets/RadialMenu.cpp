@@ -80,6 +80,7 @@ void RadialMenu::OnAwake() {
 void RadialMenu::Enable(Finger& p_finger, Selection p_onElementSelected) {
     if (m_trackedFinger) return;
     m_trackedFinger = p_finger.Keep();
+    Rest();  // the last finger may never have been lifted from the wheel
     m_onElementSelected = std::move(p_onElementSelected);
     m_elements = Elements();
     // The element that was highlighted last gets its colour back now, unless its owner has already done that.
@@ -132,10 +133,14 @@ void RadialMenu::OnFingerMoved(Finger& p_finger) {
     if (m_knob) m_knob->SetLocalPosition(m_fingerPosOrigin + Vector3{shift.X, shift.Y, 0});
 }
 
-void RadialMenu::OnFingerUp(Finger& p_finger) {
-    RadialMenuElementView* element = m_curDist < m_maxDistance || p_finger.IsCancelled ? nullptr : ElementInDirection();
+void RadialMenu::Rest() {
     m_curAngle = m_curDist = 0;
     if (m_knob) m_knob->SetLocalPosition(m_fingerPosOrigin);
+}
+
+void RadialMenu::OnFingerUp(Finger& p_finger) {
+    RadialMenuElementView* element = m_curDist < m_maxDistance || p_finger.IsCancelled ? nullptr : ElementInDirection();
+    Rest();
     if (const Selection select = m_onElementSelected) select(element);  // a copy: it disables the menu
 }
 

@@ -98,6 +98,7 @@ private:
     void OnAwake() override;
     void OnFingerMoved(Engine::Finger& p_finger);
     void OnFingerUp(Engine::Finger& p_finger);
+    void Rest();
     RadialMenuElementView* ElementInDirection() const;
 
     Part<Engine::RectTransform> m_fingerPosFeedback{*this, &Settings::FingerPosFeedback};
