@@ -170,6 +170,12 @@ TEST(RadialMenu, SelectsWhereTheFingerIsLiftedBeyondTheDeadZoneOnEachMonitor) {
         const Replaced monitor = OnScreen({1280 * scale, 720 * scale});
         const Vector2 on = ON * static_cast<float>(scale);
         screen.Run();
+        // A knock-out closes the menu while a finger has chosen something. The next touch must not choose it.
+        screen.Touch(on);
+        menu.Enable(*Touches::Fingers()[0], [](RadialMenuElementView*) {});
+        screen.Touch(on + Vector2{0, 80} * static_cast<float>(scale));
+        menu.Disable();
+        screen.Lift();
         for (const auto& [ways, expected] : cases) {
             std::optional<RadialMenuElementView*> selected;
             screen.Touch(on);
