@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "engine/Fields.h"
+#include "engine/MemoryPool.h"
 #include "engine/Text.h"
 
 namespace Drovix {
@@ -72,7 +72,7 @@ struct Curve {
         float Time = 0, Value = 0, InTangent = 0, OutTangent = 0;
         friend bool operator==(const KeyFrame&, const KeyFrame&) = default;
     };
-    std::vector<KeyFrame> Keys;
+    Engine::PooledVector<KeyFrame> Keys;  ///< players copy theirs whenever their speed changes
     ECurveWrap PostWrap = ECurveWrap::Default;
     ECurveWrap PreWrap = ECurveWrap::Default;
 

@@ -15,6 +15,7 @@
 #include "data/meta/CardEffects.h"
 #include "data/meta/Cards.h"
 #include "data/meta/RestoredModifier.h"
+#include "engine/MemoryPool.h"
 #include "gameplay/modifiers/ModifierHelpers.h"
 #include "gameplay/modifiers/Stats.h"
 
@@ -58,8 +59,7 @@ public:
     Stack(Contexts& p_role, const GameEntity& p_target, const Stat& p_stat) : m_stat(p_stat) {
         for (ModifiersEntity& modifier : p_role.modifiers.Find<Indices::ModifierTargetId>(p_target.Get<Id>().Value))
             if (std::ranges::any_of(p_stat.Effects, [&](ComponentNumber p_effect) { return modifier.Has(p_effect); }))
-                m_modifiers.push_back(&modifier);
-        std::ranges::stable_sort(m_modifiers, {}, OrderOf);
+                m_modifiers.insert(std::ranges::upper_bound(m_modifiers, OrderOf(&modifier), {}, OrderOf), &modifier);
     }
 
     AnyComponent Unmodified(const GameEntity& p_target) const {
@@ -90,7 +90,7 @@ public:
 
 private:
     const Stat& m_stat;
-    std::vector<ModifiersEntity*> m_modifiers;
+    Engine::PooledVector<ModifiersEntity*> m_modifiers;
 };
 
 const Stat* StatOf(const GameEntity& p_target, ComponentNumber p_number) {
