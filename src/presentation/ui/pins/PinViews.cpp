@@ -104,7 +104,7 @@ public:
     }
 };
 
-/// Marks an element under the player's thumb: signs at the edge of the screen stand beside it.
+/// Marks an element under the player's thumb: signs at the edge of the screen, and those to use, stand beside it.
 class PushesSigns final : public Cover<PushesSigns> {};
 
 /// p_width is the share of the sign that isn't empty. Texts don't hide a pin that the player can use.
@@ -177,8 +177,8 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
         Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
         if (Entity().Is<PinInteractable>()) {
             KeepWhole(anchor);
-            // Below a button, nobody could read the key of the pin.
-            anchor = Beside<HidesPins>(*m_rect, anchor);
+            // Below a button, nobody could read the key of the pin. Below the thumb, it would take the next touch.
+            anchor = Beside<PushesSigns>(*m_rect, Beside<HidesPins>(*m_rect, anchor));
         }
         Place(*m_rect, anchor, Entity().GetOrDefault<PinUIPositionOffset>().Offset);
         m_covered.Update(Entity(), *m_rect, Get().Width);
@@ -186,7 +186,8 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
 
     /// The caption of a usable pin is neither under the cards nor cut off by the side of the screen.
     void KeepWhole(Vector2& p_anchor) const {
-        if (p_anchor.Y > 0) p_anchor.Y = std::max(p_anchor.Y, LOWEST_TO_USE);
+        const float halfHeight = m_rect->WorldRect().Height / Screen::Height() / 2;
+        if (p_anchor.Y > -halfHeight) p_anchor.Y = std::max(p_anchor.Y, LOWEST_TO_USE);
         if (!m_caption || p_anchor.X < 0 || p_anchor.X > 1) return;
         const float half = std::min(m_caption->WorldRect().Width / Screen::Width() / 2, 0.5f);
         p_anchor.X = Clamp(p_anchor.X, half, 1 - half);
