@@ -43,7 +43,8 @@ V3::UserProgression Get(Call& p_call, const V3::UserID& p_request) {
 /// An account that was deleted meanwhile is left out.
 V3::UserProgressionMap AddXp(Call& p_call, const V3::UserXPMap& p_request) {
     V3::UserProgressionMap reply;
-    // Servers also ask for 0 points, to hear how many a player has.
+    // Servers also ask for 0 points, to hear how many a player has. A changed client can make them ask without end, and
+    // the kept replies would fill the disk.
     p_call.ChangesNothing =
         std::ranges::all_of(p_request.user_xp(), [](const auto& p_one) { return p_one.second == 0; });
     for (const auto& [user, xp] : p_request.user_xp()) {

@@ -145,7 +145,7 @@ ShotResult CheckCollision(Contexts& p_role, const GameEntity& p_shooter, ShootIn
     const Vector3 point = ONE * 0.01f;
     for (Engine::Collider* body : DrovPhysics(p_role).OverlapBox(p_ray.Origin, point, {}, {layers.AttackMask}))
         if (GameEntity* target = TryGetTargetEntity(*body); target && !passes(*target, *body))
-            return {Engine::Hit{body, body->WorldBounds().Center, -p_ray.Direction, 0}, target, true};
+            return {Engine::Hit{body, p_ray.Origin, -p_ray.Direction, 0}, target, true};
 
     const LayerMask mask{layers.AttackMask.Value | layers.ObstacleLayers.Value};
     const auto hits = DrovPhysics(p_role).RaycastAll(p_ray.Origin, p_ray.Direction, p_range, {mask});

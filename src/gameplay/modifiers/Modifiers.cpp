@@ -57,6 +57,7 @@ int OrderOf(const ModifiersEntity* p_modifier) {
 class Stack {
 public:
     Stack(Contexts& p_role, const GameEntity& p_target, const Stat& p_stat) : m_stat(p_stat) {
+        // Sorted from the start, because std::stable_sort takes memory from the heap.
         for (ModifiersEntity& modifier : p_role.modifiers.Find<Indices::ModifierTargetId>(p_target.Get<Id>().Value))
             if (std::ranges::any_of(p_stat.Effects, [&](ComponentNumber p_effect) { return modifier.Has(p_effect); }))
                 m_modifiers.insert(std::ranges::upper_bound(m_modifiers, OrderOf(&modifier), {}, OrderOf), &modifier);

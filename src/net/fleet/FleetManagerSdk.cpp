@@ -40,8 +40,8 @@ Answer FleetManagerSdk::Connect() { return Send("", "/gameserver", "", 30); }
 Answer FleetManagerSdk::Ready() { return Send("POST", "/ready"); }
 Answer FleetManagerSdk::Allocate() { return Send("POST", "/allocate"); }
 
-// Calls about players are repeated when they fail: otherwise, players who have left would stay on the manager's list
-// until another player comes or leaves.
+// The next update comes only when another player comes or leaves. Until then, somebody who has left would stay on the
+// manager's list. A full list refuses every newcomer, so adding isn't tried again: all others would wait for it.
 static constexpr int32_t RETRIES_FOR_PLAYERS = 3;
 
 Answer FleetManagerSdk::GetPlayers() { return Send("", PLAYERS, "", RETRIES_FOR_PLAYERS); }
@@ -51,7 +51,7 @@ Answer FleetManagerSdk::SetPlayerCapacity(int32_t p_capacity) {
 }
 
 Answer FleetManagerSdk::PlayerConnect(const std::string& p_id) {
-    return Send("POST", PLAYERS + ":addValue", R"({"value":)" + ToJson(p_id) + "}", RETRIES_FOR_PLAYERS);
+    return Send("POST", PLAYERS + ":addValue", R"({"value":)" + ToJson(p_id) + "}");
 }
 
 Answer FleetManagerSdk::PlayerDisconnect(const std::string& p_id) {

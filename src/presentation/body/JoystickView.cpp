@@ -87,7 +87,7 @@ class JoystickView final : public UIView<JoystickSettings> {
         return nullptr;
     }
 
-    /// A pin moves with the view, so its finger may soon have nothing below it.
+    /// A heart to revive moves with the view, and its finger goes on holding it with nothing below.
     bool IsHoldingPin() const { return !Role().uI.GetGroup(AllOf<Pins::PinHolding>()).empty(); }
 
     bool IsInZone(const Finger& p_finger) const {

@@ -113,11 +113,11 @@ Font& Font::Named(const std::string& p_name) {
 
 void Font::Prepare(const std::string& p_name) {
     Font& font = Named(p_name);
+    if (!font.m_face->Shaper) return;
     std::u32string letters = U"àâçèéêëîïôùûœÀÇÈÉÊ’…";
     for (char32_t letter = '!'; letter <= '~'; ++letter) letters += letter;
     for (const char32_t letter : letters)
-        if (hb_codepoint_t glyph = 0;
-            font.Has(letter) && hb_font_get_nominal_glyph(font.m_face->Shaper, letter, &glyph))
+        if (hb_codepoint_t glyph = 0; hb_font_get_nominal_glyph(font.m_face->Shaper, letter, &glyph))
             font.PictureOf(glyph);
 }
 

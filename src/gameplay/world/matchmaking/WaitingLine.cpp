@@ -252,8 +252,8 @@ private:
     bool m_hasStarted = false;
 };
 
-/// A player is shown as waiting only when the line contains the user, or will when a friend has answered. Friends who
-/// wait beside a team that plays are shown as well.
+/// A player is shown as waiting only when the line contains the user, or while the team waits for a friend's answer.
+/// Friends who wait beside a team that plays are shown as well.
 struct PlayerInWaitingLineUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef, Teams::TeamRef, Networking::Snapshots::Authority>();
 

@@ -46,7 +46,7 @@ class RevivingView final : public GameView<RevivingSettings> {
         Pins::MovePin(*m_revivePin.Get(), OnBody(Get().RevivePinAnchor));
         RefreshHoldTime(*m_revivePin.Get());
         if (!m_revivePin.Get()->Is<PinHolding>()) {
-            m_firstStart.reset();
+            m_timer = 0, m_health = 0;
             return m_beingRevivedPin.Destroy();
         }
         ShowProgress();
@@ -84,20 +84,23 @@ class RevivingView final : public GameView<RevivingSettings> {
         const auto* revival = Entity().TryGet<BeingRevived>();
         if (!revival) return;
         m_beingRevivedPin.Get()->Replace<GameEntityRef>({revival->TimerId});
-        // A hit ends the revival, and the held button begins the next one. Another friend may have been quicker.
+        // Another friend may have been quicker.
         const GameEntity* timer = Game().Find<Indices::Id>(revival->TimerId);
-        if (!timer || !timer->Has<Times::Timer>()) return;
-        if (timer->GetOrDefault<ReviveTimer>().ReviverId != Player()->Get<Id>().Value) return;
-        const uint32_t start = timer->Get<Times::Timer>().StartTick;
-        if (start > m_firstStart.value_or(start) + TICKS_OF_CORRECTION)
-            m_beingRevivedPin.Get()->Replace<Pins::PinProgression>({{"Combat.RevivingAgain"}});
-        if (!m_firstStart) m_firstStart = start;
+        if (!timer || timer->GetOrDefault<ReviveTimer>().ReviverId != Player()->Get<Id>().Value) return;
+        // A hit ends the revival, and the held button begins the next one. A short pause of the player or of the
+        // network does the same, but is no hit.
+        const float health = Player()->GetOrDefault<Damages::CurrentHealth>().Value;
+        if (std::exchange(m_timer, revival->TimerId) != revival->TimerId) {
+            if (health < m_health) m_beingRevivedPin.Get()->Replace<Pins::PinProgression>({{"Combat.RevivingAgain"}});
+            m_health = health;
+        }
+        m_health = std::max(m_health, health);
     }
 
     OptionalPart<Animations::IAnimatorContainer> m_container{*this};
     Pins::OwnPin m_revivePin{*this}, m_beingRevivedPin{*this};
-    std::optional<uint32_t> m_firstStart;                // of the first revival since the button is held: its tick
-    static constexpr uint32_t TICKS_OF_CORRECTION = 10;  // the server may say that it began a little later
+    uint32_t m_timer = 0;  // of this player's last revival since the button is held
+    float m_health = 0;    // the player's highest health during it
 };
 
 struct ReviveSoundSettings {

@@ -118,8 +118,6 @@ void AHintSetter::Execute() {
     UIEntity* overlay = UI().UniqueEntity<HintsOverlay>();
     const GameEntity* player = LocalPlayerOf(Game());
     const bool isItsMoment = player && ShouldShowHint(*player);
-    // The next player on this device may be another one. What each of them has seen is stored.
-    if (!player && overlay && !overlay->Has<Hint>()) m_setHintFlag(*overlay, false);
     m_isKnownAsSeen &= isItsMoment;
     if (!isItsMoment && overlay && m_wasShown(*overlay)) DropWaiting(*overlay);
     // A menu only covers the hint. But when a friend has pressed "Play" for the team, the hint would now lead out of

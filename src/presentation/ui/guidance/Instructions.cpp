@@ -107,15 +107,16 @@ struct FirstInstructionResetter : DrovSystem {
 struct FallingBaseWarner : DrovSystem {
     static constexpr auto Whom = AllOf<Arena::Core, Arena::BuildingInDanger, CurrentHealth, Health>();
 
-    /// The advice is for this moment, so the card doesn't wait behind a menu or a knock-out.
-    bool IsReady() {
-        const GameEntity* player = LocalPlayerOf(Game());
+    /// The advice is for this moment, so the card waits for nobody who is knocked out, and not long behind a menu.
+    void Execute() {
+        constexpr uint32_t LONGEST_WAIT = 150;  // ticks
         UIEntity* overlay = UI().UniqueEntity<InstructionsOverlay>();
         const auto* card = overlay ? overlay->TryGet<Instruction>() : nullptr;
-        if (card && card->Content && card->Content->Title.Term == TITLE &&
-            (!player || player->Has<Combat::Damages::KnockedOut>() || !IsScreenFree(Role())))
+        if (!card || !card->Content || card->Content->Title.Term != TITLE) return;
+        const GameEntity* player = LocalPlayerOf(Game());
+        const bool isLate = TimeHelpers::Now(Role()) > card->Delay.value_or(0) + LONGEST_WAIT;
+        if (!player || player->Has<Combat::Damages::KnockedOut>() || (isLate && !IsScreenFree(Role())))
             TakeAway(*overlay);
-        return true;
     }
     void Update(const GameEntity& p_core) {
         constexpr float LOW = 0.5f;   // of its health

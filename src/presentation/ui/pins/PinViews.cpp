@@ -104,7 +104,8 @@ public:
     }
 };
 
-/// Marks an element under the player's thumb: signs at the edge of the screen, and those to use, stand beside it.
+/// Marks an element under the player's thumb. Signs at the edge of the screen, and pins that can be used, stand beside
+/// it.
 class PushesSigns final : public Cover<PushesSigns> {};
 
 /// p_width is the share of the sign that isn't empty. Texts don't hide a pin that the player can use.
@@ -177,7 +178,7 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
         Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
         if (Entity().Is<PinInteractable>()) {
             KeepWhole(anchor);
-            // Below a button, nobody could read the key of the pin. Below the thumb, it would take the next touch.
+            // Below a button, nobody could read the key of the pin. Below the thumb, the pin would take the next touch.
             anchor = Beside<PushesSigns>(*m_rect, Beside<HidesPins>(*m_rect, anchor));
         }
         Place(*m_rect, anchor, Entity().GetOrDefault<PinUIPositionOffset>().Offset);

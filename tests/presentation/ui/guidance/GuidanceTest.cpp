@@ -175,7 +175,9 @@ TEST_F(GuidanceTest, ACardWarnsWhenTheOwnBaseIsWeakerThanThePlayerKnows) {
     EXPECT_FALSE(warns(own, 0.4f)) << "a player at home sees it";
     GoTo(other);
     EXPECT_FALSE(warns(other, 0.1f));
-    for (const auto& [health, isNews] : {std::pair{0.3f, false}, {0.2f, true}, {1.f, false}, {0.49f, true}, {0.f, false}})
+    // The core falls at one blow, after the pause that follows a card.
+    for (const auto& [health, isNews] :
+         {std::pair{0.3f, false}, {0.2f, true}, {1.f, false}, {0.49f, true}, {1.f, false}, {0.f, false}})
         EXPECT_EQ(warns(own, health), isNews) << health;
 }
 
