@@ -140,6 +140,8 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         if (!isInReach) StopHolding();
         const bool isAtEdge = Entity().Is<PinStickingVisibility>();
         m_sign->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
+        // Other views switch this caption on and off. Without a size, it is out of sight whatever they do.
+        m_callToAction->SetLocalScale(ONE * (isInReach && !isAtEdge && HasRoomForCaption() ? 1 : 0));
         // The player may have gone far away since, or been sent to the base.
         const bool isNear = DistanceToPlayer() < REACH_IN_TIME;
         m_body->SetAlpha(isAtEdge    ? (isNear && HasRoomAtEdge() ? AT_EDGE : 0)
@@ -152,11 +154,19 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     }
     /// Several friends may lie in the same direction. Only the nearest is shown then. All other names make room for it.
     bool HasRoomAtEdge() {
-        constexpr double BEFORE_ALL_NAMES = -1000;
         const Rect icon = m_userPlace->WorldRect(), name = m_namePlace->WorldRect();
         const float width = std::max(icon.Width, m_userName->Preferred(0) * m_userName->Owner().WorldScale().X);
+        constexpr double BEFORE_ALL_NAMES = -1000;
         const Rect both{Engine::CenterOf(icon).X - width / 2, icon.Y, width, name.YMax() - icon.Y};
         return m_names.MayShow({this, BEFORE_ALL_NAMES + DistanceToPlayer(), both});
+    }
+    /// Two friends may lie side by side, and only one of the captions can be read. Names of enemies matter more.
+    bool HasRoomForCaption() {
+        constexpr double AFTER_ALL_NAMES = 1000;
+        const Rect area = m_place->WorldRect();  // the caption's own may have no size
+        const float width = m_caption->Preferred(0) * m_userName->Owner().WorldScale().X;
+        const Rect place{Engine::CenterOf(area).X - width / 2, area.Y, width, area.Height};
+        return m_names.MayShow({this, AFTER_ALL_NAMES + DistanceToPlayer(), place});
     }
 
     void OnChanged(UIEntity& p_pin, const PinStickingVisibility&) override {
@@ -176,7 +186,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     }
 
     Part<Drovix::UI::UserIcon> m_user{*this, "User"};
-    Part<Engine::Label> m_userName{*this, "User/UserName"};
+    Part<Engine::Label> m_userName{*this, "User/UserName"}, m_caption{*this, "CallToAction"};
     Part<DrovButtonBase> m_button{*this, "Button"};
     Part<Engine::Object> m_sign{*this, "Sign"}, m_callToAction{*this, "CallToAction"};
     Part<CanvasGroup> m_body{*this, "Body"}, m_userGroup{*this, "User"};

@@ -122,6 +122,7 @@ struct FallingBaseWarner : DrovSystem {
         constexpr float LOW = 0.5f;   // of its health
         constexpr float NEWS = 0.7f;  // of the health that the player knows of
         constexpr float HOME = 40;
+        constexpr float TOO_LATE = 0.12f;  // the core falls before the player is at home
         const GameEntity* player = LocalPlayerOf(Game());
         if (!player || !Combat::CombatUtility::AreOfOneFaction(*player, p_core)) return;
         const uint32_t core = p_core.Get<Id>().Value;
@@ -130,7 +131,7 @@ struct FallingBaseWarner : DrovSystem {
         const bool isHome = Distance(GetWorldPosition(player), GetWorldPosition(&p_core)) < HOME;
         if (isHome || share > m_known) m_known = share;
         // When the attack ends before the player can go home, the card comes with the next one.
-        if (share <= 0 || share >= LOW || share > m_known * NEWS || !CanFollowAdvice(*player)) return;
+        if (share < TOO_LATE || share >= LOW || share > m_known * NEWS || !CanFollowAdvice(*player)) return;
         m_known = share;
         m_toldAt = Engine::GameTime();
         CreateCommand<Instruction>(Role(), {InstructionContent{{TITLE}, {"Instructions.BaseFalling"}}, true, 0});

@@ -151,6 +151,19 @@ TEST_F(PinsOnScreen, OfTwoFriendsToReviveAtTheSamePlaceTheOneInViewShows) {
     EXPECT_TRUE(body.IsActive());
 }
 
+TEST_F(PinsOnScreen, OfTwoFriendsToReviveSideBySideOnlyTheNearestHasACaption) {
+    const auto hasCaption = [this](UIEntity& p_pin) {
+        return Engine::PartOf<Engine::Object>(ObjectOf(p_pin), "CallToAction").LocalScale() == ONE;
+    };
+    UIEntity &near = Make("RevivePin", {0, 0.5f, 2}), &far = Make("RevivePin", {0.3f, 0.5f, 2.2f});
+    Match.RunTicks(60);
+    EXPECT_TRUE(hasCaption(near));
+    EXPECT_FALSE(hasCaption(far));
+    near.Set<Destroyed>(true);
+    Match.RunTicks(60);
+    EXPECT_TRUE(hasCaption(far));
+}
+
 TEST_F(PinsOnScreen, APingOutOfSightIsAtTheEdge) {
     const UIEntity& pin = Make("MarkerPin", {3, 2, -3});
     EXPECT_TRUE(IsDisplayed(&pin));
