@@ -141,7 +141,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         const bool isAtEdge = Entity().Is<PinStickingVisibility>();
         m_sign->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
         // Other views switch this caption on and off. Without a size, it is out of sight whatever they do.
-        m_callToAction->SetLocalScale(ONE * (isInReach && !isAtEdge && HasRoomForCaption() ? 1 : 0));
+        m_caption->Owner().SetLocalScale(ONE * (isInReach && !isAtEdge && HasRoomForCaption() ? 1 : 0));
         // The player may have gone far away since, or been sent to the base.
         const bool isNear = DistanceToPlayer() < REACH_IN_TIME;
         m_body->SetAlpha(isAtEdge    ? (isNear && HasRoomAtEdge() ? AT_EDGE : 0)
@@ -154,9 +154,9 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     }
     /// Several friends may lie in the same direction. Only the nearest is shown then. All other names make room for it.
     bool HasRoomAtEdge() {
+        constexpr double BEFORE_ALL_NAMES = -1000;
         const Rect icon = m_userPlace->WorldRect(), name = m_namePlace->WorldRect();
         const float width = std::max(icon.Width, m_userName->Preferred(0) * m_userName->Owner().WorldScale().X);
-        constexpr double BEFORE_ALL_NAMES = -1000;
         const Rect both{Engine::CenterOf(icon).X - width / 2, icon.Y, width, name.YMax() - icon.Y};
         return m_names.MayShow({this, BEFORE_ALL_NAMES + DistanceToPlayer(), both});
     }
@@ -164,7 +164,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     bool HasRoomForCaption() {
         constexpr double AFTER_ALL_NAMES = 1000;
         const Rect area = m_place->WorldRect();  // the caption's own may have no size
-        const float width = m_caption->Preferred(0) * m_userName->Owner().WorldScale().X;
+        const float width = m_caption->Preferred(0) * Owner().WorldScale().X;
         const Rect place{Engine::CenterOf(area).X - width / 2, area.Y, width, area.Height};
         return m_names.MayShow({this, AFTER_ALL_NAMES + DistanceToPlayer(), place});
     }
@@ -180,7 +180,6 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void SetAtEdge(bool p_isAtEdge) {
         m_userGroup->SetAlpha(p_isAtEdge);
         m_button->Owner().SetActive(!p_isAtEdge);
-        m_callToAction->SetActive(!p_isAtEdge);
         // The arrow to a friend behind the player points down, and would cover the distance below the heart.
         m_distance->SetAnchoredY(p_isAtEdge ? UNDER_NAME : m_belowHeart);
     }
@@ -188,7 +187,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     Part<Drovix::UI::UserIcon> m_user{*this, "User"};
     Part<Engine::Label> m_userName{*this, "User/UserName"}, m_caption{*this, "CallToAction"};
     Part<DrovButtonBase> m_button{*this, "Button"};
-    Part<Engine::Object> m_sign{*this, "Sign"}, m_callToAction{*this, "CallToAction"};
+    Part<Engine::Object> m_sign{*this, "Sign"};
     Part<CanvasGroup> m_body{*this, "Body"}, m_userGroup{*this, "User"};
     Part<RectTransform> m_place{*this}, m_userPlace{*this, "User"}, m_namePlace{*this, "User/UserName"},
         m_distance{*this, "Distance"};
