@@ -4,6 +4,7 @@
 #include "backend/calls/Call.h"
 #include "backend/calls/Endpoints.h"
 #include "core/components/TimeComponents.h"
+#include "core/life/TimeHelpers.h"
 #include "core/systems/DrovSystem.h"
 #include "core/systems/Scheduled.h"
 #include "data/world/Users.h"
@@ -99,14 +100,13 @@ struct TokenRefresher : DrovSystem {
         if (!m_dueAt) Wait(Period());
         if (IsRefused()) return SignInAgain();
         m_backoff.Reset();
-        if (Times::Duration::Between(*m_dueAt, Now()).Ticks < 0) return;
+        if (Times::Duration::Between(*m_dueAt, TimeHelpers::RunTicks(Role())).Ticks < 0) return;
         Wait(Period());
         m_routines.Start(Refresh());
     }
 
 private:
-    uint32_t Now() const { return Game().Unique<Times::LocalTick>().Current; }
-    void Wait(Times::Duration p_delay) { m_dueAt = Now() + p_delay.Ticks; }
+    void Wait(Times::Duration p_delay) { m_dueAt = TimeHelpers::RunTicks(Role()) + p_delay.Ticks; }
     Times::Duration Period() const {
         const auto& config = Config().Unique<BackendConfigComponent>();
         return IsClient() ? config.ClientRefreshTokenDelay : config.ServerRefreshTokenDelay;

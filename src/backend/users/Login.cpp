@@ -11,6 +11,7 @@
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "core/device/Device.h"
+#include "core/life/TimeHelpers.h"
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "core/types/WireNumber.h"
@@ -91,7 +92,7 @@ struct SystemInfoSetter : DelayedInitSystem {
 struct LoginRequestHandler : CommandHandler<LoginRequest> {
     void Handle(const LoginRequest&, const Command&) override {
         // After a stall, the requests of some seconds come at once.
-        const uint32_t now = Game().Unique<Times::LocalTick>().Current;
+        const uint32_t now = TimeHelpers::RunTicks(Role());
         if (std::exchange(m_askedAt, now) == now) return;
         auto& news = Role().State<LoginNews>();
         // Only the oldest servers ask for a login without a question. Some questions get lost.

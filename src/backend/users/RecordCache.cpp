@@ -7,6 +7,7 @@
 #include "backend/users/Whitelist.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
+#include "core/life/TimeHelpers.h"
 #include "core/systems/DrovSystem.h"
 #include "core/systems/Scheduled.h"
 #include "data/avatars/Avatars.h"
@@ -42,7 +43,7 @@ static std::vector<std::string> TakeBatch(Contexts& p_role, Set<Text> TRequest::
     const TRequest* request = p_role.dBIO.TryUnique<TRequest>();
     if (!request) return {};
     const int32_t period = std::max(1, p_role.config.Unique<OrvatConfigComponent>().ReadManyDelay.Ticks);
-    if (p_role.game.Unique<Times::LocalTick>().Current % period != 0) return {};
+    if (TimeHelpers::RunTicks(p_role) % period != 0) return {};
     constexpr size_t MOST = 1'000;  // the backend refuses more
     std::vector<std::string> ids;
     TRequest later;

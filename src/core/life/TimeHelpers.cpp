@@ -17,6 +17,8 @@ uint32_t SecondsToTicks(float p_seconds) {
 
 uint32_t Now(Contexts& p_contexts) { return p_contexts.game.Unique<Times::Tick>().Current; }
 
+uint32_t RunTicks(Contexts& p_contexts) { return p_contexts.game.Unique<Times::LocalTick>().Current; }
+
 Timer TimerFromNow(Contexts& p_contexts, float p_durationSeconds, float p_delaySeconds) {
     const uint32_t delay = p_delaySeconds > 0 ? SecondsToTicks(p_delaySeconds) : 0;
     return {Now(p_contexts) + delay, Duration::FromSeconds(p_durationSeconds)};

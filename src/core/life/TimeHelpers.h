@@ -10,6 +10,9 @@ float TicksToSeconds(uint32_t p_ticks);
 uint32_t SecondsToTicks(float p_seconds);
 
 uint32_t Now(Contexts& p_contexts);
+/// The ticks that this role has run. The game's clock may jump to that of the world, and then a wait by that clock
+/// would last for days or end at once.
+uint32_t RunTicks(Contexts& p_contexts);
 
 /// A timer that starts after the delay. Its length counts in ticks of the game, 30 a second, and the delay in ticks of
 /// this process.

@@ -5,6 +5,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/components/TimeComponents.h"
 #include "core/components/ViewComponents.h"
+#include "core/life/TimeHelpers.h"
 #include "core/math/Numbers.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/WorldTransformComputer.h"
@@ -122,7 +123,7 @@ private:
     /// new place comes some ticks after the end of the wait.
     bool IsOnWayHome(const GameEntity& p_player) {
         constexpr uint32_t TICKS_TO_ARRIVE = 30;
-        const uint32_t now = Game().Unique<Times::LocalTick>().Current;
+        const uint32_t now = TimeHelpers::RunTicks(Role());
         if (p_player.Has<Episodes::Spawning::RespawnTime>() || p_player.Has<Episodes::Spawning::TeleportingToSpawn>())
             m_isHomeBy = now + TICKS_TO_ARRIVE;
         return now < m_isHomeBy;

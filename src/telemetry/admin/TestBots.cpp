@@ -92,10 +92,12 @@ struct BotCinematicRemover : ABotHelper {
 
 struct BotReadyToSpawn : ABotHelper {
     static constexpr auto Whom = AllOf<Factions::FactionRef, Teams::TeamPlayers, Authority>().NoneOf<InWaitingLine>();
-    bool IsReady() { return EpisodeUtil::PhaseOf(Game()) == EPhase::None && RunTicks() >= m_nextCheckTick; }
+    bool IsReady() {
+        return EpisodeUtil::PhaseOf(Game()) == EPhase::None && TimeHelpers::RunTicks(Role()) >= m_nextCheckTick;
+    }
 
     void UpdateAll(GameEntities p_teams) {
-        m_nextCheckTick = RunTicks() + 30;
+        m_nextCheckTick = TimeHelpers::RunTicks(Role()) + 30;
         for (const GameEntity* team : p_teams)
             for (const Teams::TeamPlayerData& member : team->Get<Teams::TeamPlayers>().PlayersData) {
                 const GameEntity* player = Game().Find<Indices::PlayerByUser>(View(member.UserId));
@@ -106,9 +108,6 @@ struct BotReadyToSpawn : ABotHelper {
     }
 
 private:
-    /// The game's tick may go back when the world's clock does.
-    uint32_t RunTicks() const { return Game().Unique<Times::LocalTick>().Current; }
-
     uint32_t m_nextCheckTick = 0;
 };
 

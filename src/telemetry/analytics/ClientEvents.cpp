@@ -8,6 +8,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/device/KeyStore.h"
 #include "core/device/Permissions.h"
+#include "core/life/TimeHelpers.h"
 #include "core/views/Listed.h"
 #include "data/audio/Sounds.h"
 #include "data/audio/Voice.h"
@@ -153,7 +154,7 @@ struct AdventureFirstSessionsEndEventCreator : OnAdded<LocalPlayer, Episodes::Ep
 
 struct AdventureMidsessionDrawLevelEventCreator : OnCommand<Cards::UI::Inputs::OpenCardSelectionMenu, false> {
     void Handle(const Cards::UI::Inputs::OpenCardSelectionMenu&, const Command&) override {
-        const uint32_t now = Game().Unique<Times::LocalTick>().Current;
+        const uint32_t now = TimeHelpers::RunTicks(Role());
         const GameEntity* player = LocalPlayerOf(Game());
         if (std::exchange(m_toldAt, now) == now || !player || !player->Has<PlayerExperience>() || !TimeInSession())
             return;

@@ -104,14 +104,12 @@ protected:
 
 private:
     void OnExecute() final {
-        m_endTick = RunTicks() + DelayDuration();
+        m_endTick = TimeHelpers::RunTicks(Role()) + DelayDuration();
         Execute();
     }
     void OnUpdate() final {
-        if (RunTicks() >= m_endTick) EndAction();
+        if (TimeHelpers::RunTicks(Role()) >= m_endTick) EndAction();
     }
-    /// The game's clock may jump to that of the world.
-    uint32_t RunTicks() const { return Role().game.Unique<Times::LocalTick>().Current; }
 
     uint32_t m_endTick = 0;
 };

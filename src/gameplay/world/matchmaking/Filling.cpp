@@ -35,10 +35,6 @@ const MatchmakingConfigComponent& SettingsOf(Contexts& p_server) {
     return p_server.config.Unique<MatchmakingConfigComponent>();
 }
 
-/// The ticks that this server has run. The game's clock may jump back to that of the world, and then the next check
-/// would not come for days.
-uint32_t RunTicks(GameContext& p_game) { return p_game.Unique<Times::LocalTick>().Current; }
-
 auto PlayersOf(Contexts& p_server, const GameEntity& p_team) {
     return p_server.game.Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value);
 }
@@ -189,8 +185,8 @@ struct RunningSessionsFiller : DrovSystem {
 
     bool IsReady() {
         // A server that has just started doesn't know the players of the world yet.
-        return RunTicks(Game()) > m_nextCheckTick && !m_routine.IsRunning() && !Worlds::Sharing::IsAwaited(Role()) &&
-               DB::CanCall(DBIO(), Api::Sessions::Get);
+        return TimeHelpers::RunTicks(Role()) > m_nextCheckTick && !m_routine.IsRunning() &&
+               !Worlds::Sharing::IsAwaited(Role()) && DB::CanCall(DBIO(), Api::Sessions::Get);
     }
     void UpdateAll(GameEntities p_teams) {
         std::vector<EntityHandle<GameEntity>> teams;
@@ -199,7 +195,7 @@ struct RunningSessionsFiller : DrovSystem {
             m_failures = 0;
             return;
         }
-        m_nextCheckTick = RunTicks(Game()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
+        m_nextCheckTick = TimeHelpers::RunTicks(Role()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
         m_routine.Start(Fill(std::move(teams)));
     }
 
@@ -213,7 +209,7 @@ private:
         const bool isWorldThere = !list.IsBusy || !list.Sessions.empty();
         m_failures = isWorldThere ? 0 : m_failures + 1;
         if (!isWorldThere && m_failures < FAILURES_UNTIL_TOLD) {
-            m_nextCheckTick = RunTicks(Game());
+            m_nextCheckTick = TimeHelpers::RunTicks(Role());
             co_return co_await Engine::Seconds(DB::RETRY_SECONDS);
         }
         std::vector<Api::Session> sessions = OpenOf(list);
@@ -332,11 +328,11 @@ struct SingleRunningSessionFiller : DrovSystem {
     static constexpr auto Whom = AllOf<TeamPlayers, Networking::Snapshots::Authority, FactionNameRef>();
 
     bool IsReady() {
-        return EpisodeUtil::PhaseOf(Game()) != EPhase::None && RunTicks(Game()) >= m_nextCheckTick &&
+        return EpisodeUtil::PhaseOf(Game()) != EPhase::None && TimeHelpers::RunTicks(Role()) >= m_nextCheckTick &&
                Game().HasUnique<EpisodeUserList>() && !Worlds::Sharing::IsAwaited(Role());
     }
     void UpdateAll(GameEntities p_teams) {
-        m_nextCheckTick = RunTicks(Game()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
+        m_nextCheckTick = TimeHelpers::RunTicks(Role()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
         const auto age = EpisodeUtil::TryGetTimeInExploration(Role());
         const bool isOpen = age && *age < SettingsOf(Role()).OngoingSessionMaxAge;
         std::vector<Text> users = UsersIn<EpisodeUserList>(Game());

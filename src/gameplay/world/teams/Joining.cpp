@@ -70,8 +70,6 @@ template <class T>
 class ATeamHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:
     const TeamConfigComponent& Settings() const { return this->Config().template Unique<TeamConfigComponent>(); }
-    /// The clock for pauses: the game's own may jump back to that of the world.
-    uint32_t Now() const { return this->Game().template Unique<Times::LocalTick>().Current; }
 
     /// Things may have changed since somebody has accepted.
     bool CanJoin(const GameEntity& p_player, const GameEntity* p_team) const {
@@ -150,7 +148,7 @@ struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
         if (!CanJoin(player, team))
             return Tell(&player, IsOfPlayers(team) && IsFull(*team) ? LocalizedString{"Team.Full"}
                                                                     : Settings().JoinRequestRefusedTerm);
-        if (Role().State<AskingPauses>().Has(player, *team, Now()))
+        if (Role().State<AskingPauses>().Has(player, *team, TimeHelpers::RunTicks(Role())))
             return Tell(&player, Settings().JoinRequestRefusedTerm);
         if (HasRequested(Game(), player, p_request.TeamId)) return;
         if (OpenRequestsOf(playerId) >= MOST_OPEN) return Tell(&player, Settings().JoinRequestRefusedTerm);
@@ -211,7 +209,8 @@ struct RefuseJoinTeamRequestHandler : ATeamHandler<RefuseJoinTeamRequest> {
         request->Set<Destroyed>(true);
         const GameEntity *asker = Game().Find<Indices::Id>(pending.PlayerId), *team = TeamOf(Game(), member);
         if (!asker || !team) return;
-        Role().State<AskingPauses>().Add(*asker, *team, Now() + 2 * Settings().JoinRequestDuration.Ticks);
+        Role().State<AskingPauses>().Add(*asker, *team,
+                                         TimeHelpers::RunTicks(Role()) + 2 * Settings().JoinRequestDuration.Ticks);
         Tell(asker, Settings().JoinRequestRefusedTerm);
     }
 };
@@ -251,14 +250,14 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
         if (isInvited) JDebug::LogWarning("Cant invite player in several teams at the same time");
         auto& pauses = Role().State<AskingPauses>();
         if (hasTeam || isInvited || !CanAnswer(*guest, !p_command.Source) || IsKeptFrom(*guest, *team) ||
-            !HasPlaceFor(*team) || pauses.Has(host, *guest, Now()))
+            !HasPlaceFor(*team) || pauses.Has(host, *guest, TimeHelpers::RunTicks(Role())))
             // The server also invites by itself, to bring friends together again.
             return Tell(p_command.Source ? &host : nullptr, Settings().CantInviteNotificationTerm, guest);
 
         GameEntity& invitation = Game().CreateEntity();
         invitation.Add<PlayerInvitation>({team->Get<Id>().Value, guest->Get<Id>().Value});
         invitation.Add<Times::Lifetime>({Settings().PlayerInvitationDuration});
-        pauses.Add(host, *guest, Now() + 2 * Settings().PlayerInvitationDuration.Ticks);
+        pauses.Add(host, *guest, TimeHelpers::RunTicks(Role()) + 2 * Settings().PlayerInvitationDuration.Ticks);
     }
 
 private:

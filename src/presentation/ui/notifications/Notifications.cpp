@@ -99,14 +99,12 @@ struct NotificationDefaultSoundAdder : DefaultAdder<NotificationSound, &Notifica
 struct NotificationDefaultBackgroundAdder
     : DefaultAdder<NotificationBackground, &NotificationTypeConfig::DefaultBackgroundColor> {};
 
-/// The clock by which news get old. That of the game jumps when a client reaches its server: what the server had said
-/// before would be hours old at once.
-static uint32_t Now(GameContext& p_game) { return p_game.Unique<Times::LocalTick>().Current; }
-
 struct NotificationCreationTickAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Notification>().NoneOf<NotificationCreationTick>();
     bool IsReady() { return Game().HasUnique<Times::LocalTick>(); }
-    void Update(UIEntity& p_notification) { p_notification.Add<NotificationCreationTick>({Now(Game())}); }
+    void Update(UIEntity& p_notification) {
+        p_notification.Add<NotificationCreationTick>({TimeHelpers::RunTicks(Role())});
+    }
 };
 
 struct NotificationViewAdder : ANotificationSystem {
@@ -145,8 +143,8 @@ struct NotificationViewLoader : ANotificationSystem {
         // players never choose a card, and would miss everything.
         const size_t reserved = player && player->Has<Leveling::LevelUp>() ? 1 : 0;
         for (UIEntity* next : m_queue) {
-            if (tickOf(next) > Now(Game())) continue;
-            if (!asks(next) && Now(Game()) - tickOf(next) > LONGEST_WAIT) {
+            if (tickOf(next) > TimeHelpers::RunTicks(Role())) continue;
+            if (!asks(next) && TimeHelpers::RunTicks(Role()) - tickOf(next) > LONGEST_WAIT) {
                 next->Set<Destroyed>(true);  // by now, it is no news any more
                 continue;
             }

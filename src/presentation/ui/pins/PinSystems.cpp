@@ -92,7 +92,7 @@ struct CrowdedNamesUpdater : AOverlaySystem {
     void Initialize() { m_players = Game().GetGroup(AllOf<Players::Player, Transforms::Position>()); }
     void Execute() {
         constexpr uint32_t PERIOD = 10;  // ticks
-        if (Game().Unique<Times::LocalTick>().Current % PERIOD != 0) return;
+        if (TimeHelpers::RunTicks(Role()) % PERIOD != 0) return;
         constexpr size_t NAMES = 120;
         const GameEntity* viewer = LocalPlayerOf(Game());
         if (!viewer || !viewer->Is<Episodes::InHQ>() || m_players.size() <= NAMES)
@@ -180,7 +180,7 @@ private:
     /// Rays are slow, so a pin looks for obstacles only now and then, and stays as it is until then.
     bool IsItsTurn(const UIEntity& p_pin) const {
         const uint32_t period = !p_pin.Has<PinLabel>() ? 3 : IsInCrowd(p_pin) ? 16 : 6;
-        const uint32_t tick = Game().Unique<Times::LocalTick>().Current;
+        const uint32_t tick = TimeHelpers::RunTicks(Role());
         return p_pin.Has<PinSticking>() || (tick + p_pin.Get<Id>().Value) % period == 0;
     }
     const Engine::Object* OwnBody() const {
