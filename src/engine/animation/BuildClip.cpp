@@ -224,8 +224,10 @@ AnimationClip BuildClip(const std::string& p_name, const std::map<std::string, C
             clip.Tracks[track++].Frames.push_back(pose);
         }
     }
-    for (AnimationClip::Track& track : clip.Tracks)
-        if (StandsStill(track)) track.Frames = {track.Frames[0]};
+    for (AnimationClip::Track& track : clip.Tracks) {
+        if (StandsStill(track)) track.Frames.resize(1);
+        track.Frames.shrink_to_fit();
+    }
     return clip;
 }
 
