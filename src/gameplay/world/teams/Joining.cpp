@@ -46,9 +46,11 @@ bool WouldLeaveMatch(const GameEntity& p_player, const GameEntity& p_team) {
     return p_player.Is<Episodes::InExploration>() && !p_team.Is<Episodes::InExploration>();
 }
 
-/// True when the player can't go over to the team now, even if all agree.
+/// True when the player can't go over to the team now, even if all agree. Perhaps the player is already there: two
+/// friends may have asked each other.
 bool IsKeptFrom(const GameEntity& p_player, const GameEntity& p_team) {
-    return p_player.Is<Moderation::Banned>() || AreOpposed(p_player, p_team) || WouldLeaveMatch(p_player, p_team);
+    return p_player.Is<Moderation::Banned>() || p_player.GetOrDefault<TeamRef>().TeamId == p_team.Get<Id>().Value ||
+           AreOpposed(p_player, p_team) || WouldLeaveMatch(p_player, p_team);
 }
 
 /// Players who have joined in this tick, and are not in the team's list yet.
@@ -130,6 +132,10 @@ public:
     /// The guest has accepted, and may need another invitation after leaving the team.
     void EndFor(const GameEntity& p_guest) {
         std::erase_if(m_pauses, [&](const Pause& p_pause) { return p_pause.Asked == p_guest.Get<Id>().Value; });
+    }
+    void End(uint32_t p_asker, uint32_t p_asked) {
+        std::erase_if(m_pauses,
+                      [&](const Pause& p_pause) { return p_pause.Asker == p_asker && p_pause.Asked == p_asked; });
     }
 
 private:
@@ -294,9 +300,28 @@ struct LastTeamNoter : DrovSystem {
     static constexpr ETrigger When = ETrigger::Added;
     /// A player who comes back from another server may still be marked as in the match there.
     bool IsReady() const { return Game().HasUnique<Episodes::EpisodeUserList>(); }
-    void Update(GameEntity& p_player) {
-        if (const auto* team = p_player.TryGet<TeamNameRef>()) p_player.Replace<LastTeam>({team->TeamName});
+    void Initialize() {
+        m_absent =
+            Game().GetGroup(AllOf<LastTeam, TeamRef, Players::PlayerDisconnected>().NoneOf<Episodes::InExploration>());
     }
+    void Update(GameEntity& p_player) {
+        const auto* team = p_player.TryGet<TeamNameRef>();
+        if (!team) return;
+        const Text before = p_player.GetOrDefault<LastTeam>().Name;
+        if (!IsEmpty(before) && before != team->TeamName) TakeAlong(p_player, before);
+        p_player.Replace<LastTeam>({team->TeamName});
+    }
+
+private:
+    /// A friend who lost the connection at the results leaves the team after a while. Once this player has another last
+    /// team, the friend would not find the way back.
+    void TakeAlong(const GameEntity& p_player, const Text& p_team) {
+        for (const GameEntity& mate : m_absent)
+            if (mate.Get<LastTeam>().Name == p_team && IsAlone(Game(), mate))
+                CreateCommand<JoinTeam>(Role(), {p_player.Get<TeamRef>().TeamId, true}, mate.Get<Id>().Value);
+    }
+
+    GroupOf<In::Game> m_absent;
 };
 
 /// A friend who found no place in the team's match is still in the team, and wants to find the others again.
@@ -451,6 +476,10 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         if (Game().Find<Indices::PlayersByTeam>(p_join.TeamId).empty()) return;
         // A player who leaves friends for others doesn't want to be brought back to them.
         if (!p_join.IsReunion && !IsAlone(Game(), joiner)) joiner.TryRemove<LastTeam>();
+        // The invitations to a team that ends now are lost, though nobody has refused them.
+        if (IsAlone(Game(), joiner))
+            for (const GameEntity& open : Game().Find<Indices::InvitationsOfTeam>(former))
+                Role().State<AskingPauses>().End(joiner.Get<Id>().Value, open.Get<PlayerInvitation>().PlayerId);
         joiner.Replace<TeamRef>({p_join.TeamId});
         joiner.Replace<TeamNameRef>({team->Get<Team>().Name});
         // Friends who have met in a match want to find each other again after it.

@@ -242,7 +242,10 @@ TEST_F(LocalLine, AFriendWhoIsAwayForAMomentAfterTheMatchIsInTheTeamToo) {
     EXPECT_TRUE(AreTogether());
 }
 
-TEST_F(LocalLine, AFriendWhoIsAwayWhenTheMatchEndsFollowsTheOthersIntoTheNextOne) {
+struct LocalLineAfterAnAbsence : LocalLine, testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(WithAndWithoutTheResults, LocalLineAfterAnAbsence, testing::Bool());
+
+TEST_P(LocalLineAfterAnAbsence, AFriendFollowsTheOthersIntoTheNextMatch) {
     Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config = {4, {1}, {900}}; });
     for (const int guest : {1, 2}) Join(guest, 0);
     StartEpisode(Players.Match);
@@ -254,7 +257,9 @@ TEST_F(LocalLine, AFriendWhoIsAwayWhenTheMatchEndsFollowsTheOthersIntoTheNextOne
         Players.Match.RunTicks(10);
     }
     Server.game.ReplaceUnique<Episode>({EPhase::Result});
+    if (GetParam()) CreateCommand<Inputs::LeaveSession>(Server, {"user0"});  // the server has closed the results
     Toggle(1);
+    Players.Match.RunTicks(10);
     Server.game.ReplaceUnique<Episode>({EPhase::Ended});
     Players.Match.RunTicks(10);
     EXPECT_EQ(UsersIn<WaitingLine>(Server.game), (Names{"user1", "user2"}));

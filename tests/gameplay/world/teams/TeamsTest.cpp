@@ -109,6 +109,29 @@ TEST_F(Teaming, ARequestTakesNobodyAwayFromNewFriends) {
     EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
 }
 
+TEST_F(Teaming, FriendsWhoAskEachOtherAnswerOnlyOnce) {
+    Invite(0, 1);
+    ASSERT_NE(Ask(1, 0), 0u);
+    Players.Match.RunTicks(10);  // to read it
+    Send<AcceptPlayerInvitation>(1);
+    EXPECT_EQ(SizeOfTeam(0), 2u);
+    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
+
+    Invite(0, 2);
+    Send<AcceptJoinTeamRequest>(0, {Ask(2, 0)});
+    EXPECT_EQ(SizeOfTeam(0), 3u);
+    EXPECT_EQ(Count<PlayerInvitation>(), 0u);
+    for (const int guest : {1, 2}) EXPECT_FALSE(WasTold(guest, "Nobody has answered your request"));
+}
+
+TEST_F(Teaming, AHostWhoGoesToAnotherTeamCanInviteTheSameGuestThere) {
+    Invite(0, 1);
+    Join(0, 2);
+    EXPECT_EQ(Count<PlayerInvitation>(), 0u);
+    Invite(0, 1);
+    EXPECT_EQ(Count<PlayerInvitation>(), 1u);
+}
+
 TEST_F(Teaming, NobodyIsAskedAboutARequestWhenTheTeamIsFull) {
     ASSERT_NE(Ask(4, 0), 0u);
     for (const int guest : {1, 2, 3}) Join(guest, 0);
