@@ -69,23 +69,28 @@ private:
                      CardsInDeckOf(p_user));
         const std::array steps = {std::tuple(p_toRemove, &Api::Decks::RemoveCard, "Failed to remove card to deck"),
                                   std::tuple(p_toAdd, &Api::Decks::AddCard, "Failed to add card to deck")};
+        std::optional<Api::CardMap> changed;
+        bool hasFailed = false;
         for (const auto& [card, method, failure] : steps) {
             // A client counts the cards that it knows of, and can send two edits before it hears of the first.
-            if (!card || (method == &Api::Decks::AddCard && CardsInDeckOf(p_user) >= mostCards)) continue;
+            const size_t count = changed ? changed->Cards.size() : CardsInDeckOf(p_user);
+            if (!card || (method == &Api::Decks::AddCard && count >= mostCards)) continue;
             // If only the first half of an exchange is done, any card of the collection will fill the gap. So the
             // second half must outlast a restart of the services.
             const bool isSecondHalf = p_toRemove && method == &Api::Decks::AddCard;
             for (int triesLeft = isSecondHalf ? 10 : 1;;) {
                 const auto deck = DB::Call(this->DBIO(), *method, {p_user, *card}, failure);
                 co_await deck;
-                if (!deck.HasFailed()) {
-                    Mirror<CardsDeck>(this->Game(), p_user, deck.Result());
-                    break;
-                }
-                if (--triesLeft == 0 || !DB::MayBeReadLater(DB::StatusOf(deck))) co_return Tell(p_user);
+                hasFailed = deck.HasFailed();
+                if (!hasFailed) changed = deck.Result();
+                if (!hasFailed || --triesLeft == 0 || !DB::MayBeReadLater(DB::StatusOf(deck))) break;
                 co_await Engine::Seconds(DB::RETRY_SECONDS);
             }
+            if (hasFailed) break;
         }
+        // Both halves of an exchange are shown at once. Between them, the menu would warn of a card that is missing.
+        if (changed) Mirror<CardsDeck>(this->Game(), p_user, *changed);
+        if (hasFailed) Tell(p_user);
     }
 
     /// The menu has already played the sound of a change.

@@ -156,7 +156,13 @@ TEST_F(Collections, ACardIsAlsoReplacedInADeckThatIsTooLarge) {
     const auto owned = CompanionOn(ann)->Get<CardsCollection>().Cards;
     const auto spare = std::ranges::find_if(owned, [&](auto& p_card) { return !std::ranges::count(deck, p_card); });
     ASSERT_NE(spare, owned.end());
+    Online.Services.Hold("card.v1.Decks/AddCard");
+    const int additions = Online.Services.CallsTo("card.v1.Decks/AddCard");
     CreateInput<Inputs::ReplaceCardInDeck>(ann, {spare->InstanceId, deck[0].InstanceId});
+    WAIT(Online, Online.Services.CallsTo("card.v1.Decks/AddCard") > additions);
+    Online.RunTicks(10);
+    EXPECT_EQ(DeckOn(ann).size(), Full + 1) << "the menu would show a gap in the middle of the exchange";
+    Online.Services.Heal();
     WAIT(Online, std::ranges::count(DeckOn(ann), *spare) == 1);
     EXPECT_EQ(DeckOn(ann).size(), Full + 1);
 }
