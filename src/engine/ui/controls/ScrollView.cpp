@@ -74,11 +74,14 @@ void ScrollView::OnPress(Finger& p_finger) {
 }
 
 void ScrollView::OnMove(Finger& p_finger) {
+    if (m_finger.get() == &p_finger) Follow(p_finger.Position);
+}
+
+void ScrollView::Follow(Vector2 p_place) {
     // When the finger went down on something below the view that is no control, the view is pressed, but moves nothing
     // until it takes the drag.
-    if (m_finger.get() != &p_finger) return;
-    const Vector2 wanted = Viewport().ToLocal(p_finger.Position) + m_grip;
-    if (!p_finger.StartElement.IsTo(Owner())) return void(m_grip += Content().AnchoredPosition() - wanted);
+    const Vector2 wanted = Viewport().ToLocal(p_place) + m_grip;
+    if (!m_finger->StartElement.IsTo(Owner())) return void(m_grip += Content().AnchoredPosition() - wanted);
     const Vector2 inside = Inside(wanted);
     Vector2 position = Content().AnchoredPosition();
     for (const int axis : {0, 1}) {
@@ -133,6 +136,9 @@ void ScrollView::OnLateUpdate() {
     Content().Place();
     const float seconds = FrameSeconds();
     if (m_finger && !m_finger->IsActive) m_finger.reset();
+    // Fingers move in ticks, and there may be several pictures in a tick.
+    const Vector2 motion = m_finger ? Touches::MotionSinceUpdate(*m_finger) : Vector2{};
+    if (motion != Vector2{}) Follow(m_finger->Position + motion);
     if (!m_finger) Swing(seconds);
     const Vector2 way = Content().AnchoredPosition() - m_lastPosition;
     m_lastPosition = Content().AnchoredPosition();

@@ -36,6 +36,7 @@ private:
     void OnDisable() override;
     void OnPress(Finger& p_finger) override;
     void OnMove(Finger& p_finger) override;
+    void Follow(Vector2 p_place);
     void OnRelease(Finger& p_finger, bool p_isClick) override;
     bool TakesDrag(Vector2 p_way) const override;
     bool OnWheel(float p_notches) override;

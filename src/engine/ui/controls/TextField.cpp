@@ -27,6 +27,9 @@ void TextField::OnSet() {
 void TextField::SetFocus(bool p_hasFocus) {
     if (p_hasFocus == IsFocused()) return;
     if (p_hasFocus && s_focused) s_focused->SetFocus(false);
+    // A tap on another button ends the typing. What stands in the field counts, also when an input method would still
+    // change it.
+    if (!p_hasFocus && Anchor().IsAlive() && !m_draft.empty()) ReplaceSelection(EncodeUtf8(std::exchange(m_draft, {})));
     s_focused = p_hasFocus ? this : nullptr;
     m_focusFrame = FrameCount();
     m_draft.clear();

@@ -1,10 +1,13 @@
 #include "presentation/ui/widgets/Buttons.h"
 
+#include <cmath>
+
 #include "core/base/JDebug.h"
 #include "core/localization/NumberText.h"
 #include "core/localization/TermTable.h"
 #include "core/views/Listed.h"
 #include "engine/Loop.h"
+#include "engine/input/Screen.h"
 #include "engine/input/Touches.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "engine/ui/Label.h"
@@ -33,6 +36,12 @@ private:
     struct Touch {
         Ref<DrovButtonBase> Button;
         bool ClicksAtOnce = false, IsPressed = false;
+        bool IsEcho = false;  ///< see IsEcho
+    };
+    struct Click {
+        std::string Button;
+        Vector2 Place;
+        double Time;
     };
 
     static Ref<DrovButtonBase> ButtonOf(const Finger& p_finger) {
@@ -47,13 +56,24 @@ private:
         return binding && !IsMouseButton(binding->Get().Key);
     }
 
+    /// The second tap of a double tap, when the first one has opened something at that place: a question that nobody
+    /// has read yet. A button that was made anew has the same name, and takes both.
+    static bool IsEcho(const Finger& p_finger) {
+        constexpr double SECONDS = 0.3;
+        constexpr float NEAR = 0.06f;  // share of the screen's height
+        const Ref<DrovButtonBase> button = ButtonOf(p_finger);
+        return button && p_finger.Kind != EFingerKind::Key && button->Owner().Name() != s_last.Button &&
+               GameTime() < s_last.Time + SECONDS &&
+               Distance(p_finger.StartPosition, s_last.Place) < NEAR * Screen::Height();
+    }
+
     static void Down(Finger& p_finger) {
-        Press(s_begun[p_finger.Index] = {ButtonOf(p_finger), ClicksAtOnce(p_finger)});
+        Press(s_begun[p_finger.Index] = {ButtonOf(p_finger), ClicksAtOnce(p_finger), false, IsEcho(p_finger)});
     }
 
     static void Press(Touch& p_touch) {
         const Ref<DrovButtonBase> button = p_touch.Button;
-        if (!button || !button->IsInteractable() || std::exchange(p_touch.IsPressed, true)) return;
+        if (!button || p_touch.IsEcho || !button->IsInteractable() || std::exchange(p_touch.IsPressed, true)) return;
         const bool clicks = p_touch.ClicksAtOnce;
         button->OnFingerDown.Invoke();
         if (button) button->Press();
@@ -69,13 +89,17 @@ private:
         Moved(p_finger);
         const Touch touch = std::exchange(s_begun[p_finger.Index], {});
         const Ref<DrovButtonBase> button = ButtonOf(p_finger);
+        if (touch.IsEcho) return;
         const bool hasClicked = touch.ClicksAtOnce && touch.IsPressed;
-        if (!hasClicked && button && button->IsInteractable() && p_finger.ElementBelow() == &button->Owner())
+        if (!hasClicked && button && button->IsInteractable() && p_finger.ElementBelow() == &button->Owner()) {
+            s_last = {button->Owner().Name(), p_finger.Position, GameTime()};
             button->ExecuteClick();
+        }
         if (button) button->Release();
     }
 
     static inline std::map<int32_t, Touch> s_begun;
+    static inline Click s_last{{}, {}, -INFINITY};
 };
 
 void DrovButtonBase::OnAwake() {

@@ -44,6 +44,22 @@ TEST(DrovButton, AClickIsAFingerThatStartsAndEndsOnIt) {
     EXPECT_FALSE(screen.Get<CanvasGroup>("Inactive").IsVisible());
 }
 
+TEST(DrovButton, ADoubleTapDoesNotAnswerTheQuestionThatItOpens) {
+    TestScreen screen(R"({"Children": [{"Is": "Button", "Name": "Price"},
+                                       {"Is": "Button", "Name": "Buy", "IsActive": false}]})");
+    DrovButtonBase& price = screen.Get<DrovButtonBase>("Price");
+    int prices = 0, purchases = 0;
+    price.OnClick.Always([&] { ++prices, screen.Get<RectTransform>("Buy").Owner().SetActive(prices == 2); });
+    screen.Get<DrovButtonBase>("Buy").OnClick.Always([&] { ++purchases; });
+    screen.Run(1);
+    for (int tap = 0; tap < 3; ++tap) screen.Tap(ON), screen.Run(0.1f);
+    EXPECT_EQ(prices, 2) << "the same button takes each tap";
+    EXPECT_EQ(purchases, 0);
+    screen.Run(0.4f);
+    screen.Tap(ON);
+    EXPECT_EQ(purchases, 1);
+}
+
 TEST(DrovButton, ItsKeyWorksWhileAFingerCouldReachIt) {
     TestScreen screen(R"({"Children": [{"Is": "Button", "key": "Digit1"}, {"Is": "Dialog", "IsActive": false}]})");
     Heard heard(screen.Get<DrovButtonBase>("Button"));

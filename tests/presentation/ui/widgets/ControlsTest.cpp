@@ -156,6 +156,10 @@ TEST(Controls, ComposedTextStandsAtTheCaretUntilItIsWritten) {
     screen.Type("日本");
     EXPECT_EQ(screen.Get<Label>("User/Text").Text(), "a日本b");
     EXPECT_EQ(screen.Get<TextField>("User").Text(), "a日本b");
+    Feed::Compose("語");
+    screen.Run();
+    screen.Tap("Secret");
+    EXPECT_EQ(screen.Get<TextField>("User").Text(), "a日本語b") << "what stands in the field counts";
 }
 
 TEST(Controls, APasswordIsNeitherShownNorCopiedAndTypingPressesNoButton) {
