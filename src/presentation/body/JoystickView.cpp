@@ -5,6 +5,7 @@
 #include "core/math/Times.h"
 #include "core/views/Listed.h"
 #include "data/body/Controls.h"
+#include "data/ui/Overlays.h"
 #include "data/ui/Pins.h"
 #include "engine/Loop.h"
 #include "engine/input/Input.h"
@@ -54,7 +55,8 @@ class JoystickView final : public UIView<JoystickSettings> {
         m_stickGroup->SetAlpha(Input::IsTouchScreenInUse() ? 1 : 0);
         const bool isDisplayed = Drovix::UI::IsDisplayed(&Entity());
         // Some menus leave the stick in its place.
-        if (!isDisplayed || Drovix::UI::IsMenuOpen(Role().uI)) m_lastInMenuAt = Engine::GameTime();
+        if (!isDisplayed || Drovix::UI::IsMenuOpen(Role().uI) || Drovix::UI::IsLoadingScreenUp(Role().uI))
+            m_lastInMenuAt = Engine::GameTime();
         if (const Finger* finger = isDisplayed ? TakeFinger() : nullptr) {
             m_lastHeldAt = Engine::GameTime();
             if (!m_isHeld) Appear(ShareOfScreen(finger->StartPosition));

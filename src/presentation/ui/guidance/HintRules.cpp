@@ -38,10 +38,13 @@ static bool IsIdleInHub(const GameEntity& p_player, UIContext& p_ui) {
 
 struct ActivateMicrophoneHintSetter final : AHintSetter {
     ActivateMicrophoneHintSetter() : AHintSetter(ActivateMicrophone, HintShownActivateMicrophone()) {}
-    /// The button must exist in the content, and somebody must be able to hear the player.
+    /// The button must exist in the content, and somebody must be able to hear the player. It would mute a player who
+    /// has found it alone. While the hint is shown, that press only ticks it off.
     bool ShouldShowHint(const GameEntity& p_player) const override {
         const UIEntity* button = UI().Find<Indices::HudElement>(EHudElement::MuteSelf);
-        return IsIdleInHub(p_player, UI()) && button && button->Has<Views::ViewPrefabInstance>() &&
+        const bool isUseful =
+            Network().Is<Audio::Voice::LocalPlayerMuted>() || HintsUtil::OverlayWith(UI(), ActivateMicrophone);
+        return isUseful && IsIdleInHub(p_player, UI()) && button && button->Has<Views::ViewPrefabInstance>() &&
                !Network().GetGroup(AllOf<Audio::Voice::VoiceChannel>()).empty() &&
                !p_player.Is<Moderation::ForceMuted>();
     }

@@ -106,8 +106,11 @@ UIEntity* OverlayWith(UIContext& p_ui, EHintType p_type) {
 
 void Acknowledge(UIContext& p_ui, EHintType p_type) {
     if (UIEntity* overlay = OverlayWith(p_ui, p_type)) return (void)overlay->Set<HintChecked>(true);
-    for (const UIEntity& timer : p_ui.GetGroup(AllOf<Hint, Timer>()))
-        if (timer.Get<Hint>().HintType == p_type) CheckHint(p_type);
+    for (UIEntity& timer : p_ui.GetGroup(AllOf<Hint, Timer>())) {
+        if (timer.Get<Hint>().HintType != p_type) continue;
+        CheckHint(p_type);
+        timer.Set<Destroyed>(true);
+    }
 }
 
 }

@@ -195,6 +195,12 @@ TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {
     Episode.Await("its end", [&] { return !Has(TapOnPlay); });
 }
 
+TEST_F(GuidanceTest, NobodyIsToldToDoWhatHeHasJustDone) {
+    Episode.Await("its delay", [&] { return Client().uI.UniqueEntity<HintsOverlay>()->Is<HintShownTapOnPlay>(); });
+    HintsUtil::Acknowledge(Client().uI, TapOnPlay);
+    EXPECT_FALSE(Episode.Match.RunUntil([&] { return Has(TapOnPlay); }, 150));
+}
+
 TEST_F(GuidanceTest, NobodyIsSentIntoAMatchWhileTheWorldIsClosed) {
     using namespace TimedSessions;
     Await(TapOnPlay);
