@@ -86,6 +86,8 @@ std::vector<std::string> Item::Models() const {
     std::vector<std::string> keys;
     for (const AssetReference* model : {&Asset.Mesh, &Asset.Left, &Asset.Right})
         if (*model) keys.push_back(*model->RuntimeKey());
+    // The figure that stands for somebody who is far away is painted once, with the pixels of the hair.
+    if (Asset.Kind == EItemKind::ShortHair && Asset.Texture) keys.push_back(*Asset.Texture.RuntimeKey());
     return keys;
 }
 

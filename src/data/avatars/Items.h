@@ -92,7 +92,7 @@ public:
     /// The body part whose colour it sets; None when it sets none.
     EBodyPart ColorablePart() const;
     bool IsMergeable() const { return Asset.Kind == EItemKind::MergeableCustoAsset || Asset.Kind == EItemKind::Head; }
-    /// The keys of the models that must be loaded before it can be worn.
+    /// The keys of the models, and of a picture of hair, that must be loaded before it can be worn.
     std::vector<std::string> Models() const;
 
     std::string Name;  ///< also its id in the backend

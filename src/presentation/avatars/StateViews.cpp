@@ -1,4 +1,6 @@
 // Passes the simulation's data about a character to its CharacterAnimator. The button for crouching is here too.
+#include <utility>
+
 #include "core/views/Listed.h"
 #include "engine/animation/Clip.h"
 #include "engine/ui/Image.h"
@@ -36,8 +38,15 @@ class AvatarHoldingMapView final : public AnimatorView<AvatarHoldingMap> {
 
 class AvatarEmoteView final : public AnimatorView<Emote> {
     void Show(CharacterAnimator& p_animator, const Emote* p_emote) override {
+        // A player who goes on dancing chooses the same emote again. The server corrects a predicted start by some
+        // ticks.
+        constexpr uint32_t CORRECTION = 15;
+        const uint32_t start = p_emote ? p_emote->StartTick : 0;
+        if (start > std::exchange(m_startTick, start) + CORRECTION) p_animator.SetEmote({});
         p_animator.SetEmote(p_emote ? p_emote->EmoteName : Text());
     }
+
+    uint32_t m_startTick = 0;
 };
 
 class AvatarCustomIdleView final : public AnimatorView<AvatarCustomIdle> {

@@ -102,10 +102,12 @@ class FactionPlayerAvatar final : public PlayerAvatar {
     std::string TryGetUserId(Contexts& p_client) const override {
         const GameEntity* player = LocalPlayerOf(p_client.game);
         if (!player || !player->Has<Factions::FactionRef>()) return "";
+        // The own team stands in front, and nobody is there twice.
+        const uint32_t own = player->GetOrDefault<Teams::TeamRef>().TeamId;
         std::vector<const GameEntity*> teams;
         for (const GameEntity& team :
              p_client.game.Find<Indices::TeamsByFaction>(player->Get<Factions::FactionRef>().FactionId))
-            teams.push_back(&team);
+            if (team.Get<Id>().Value != own) teams.push_back(&team);
         return Companion(*player, teams, Get().Index);
     }
 };

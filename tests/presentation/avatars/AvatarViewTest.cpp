@@ -92,6 +92,21 @@ TEST_F(AvatarViewTest, TheOwnAvatarIsArmsBelowTheCameraButForAnEmote) {
     EXPECT_EQ(Match.Errors(), "");
 }
 
+TEST_F(AvatarViewTest, ADanceThatIsChosenAgainBeginsAgain) {
+    Read("top_tunic");
+    Settle();
+    const auto secondsOfDanceAfter = [&](int p_ticks) {
+        CreateCommand<PlayEmote>(Match.Server(), {"Emote1", {72}}, IdOf(OnServer(1)));
+        Match.RunTicks(p_ticks);
+        Engine::Animator& body = *ViewOf(1).Renderer()->BodyAnimator();
+        const Engine::AnimatorState state = body.CurrentState(body.LayerIndex("Body One Shot"));
+        EXPECT_EQ(state.Name, "Emote1");
+        return state.NormalizedTime * state.Seconds;
+    };
+    EXPECT_GT(secondsOfDanceAfter(45), 1);
+    EXPECT_LT(secondsOfDanceAfter(15), 0.6f);
+}
+
 static AvatarPreview& CreatePortrait() {
     Engine::Object& image = Engine::Object::Create("Portrait");
     image.Add<Engine::RawImage>();
