@@ -14,6 +14,9 @@ template <class T>
 class BetweenTicks {
 public:
     T Show(uint32_t p_tick, T p_value) {
+        // A view that was hidden begins at the present value. Otherwise a sign would flash where it was last seen.
+        constexpr uint32_t LONG_AGO = 5;  // ticks
+        if (m_tick && p_tick - *m_tick > LONG_AGO) m_now.reset();
         if (std::exchange(m_tick, p_tick) != p_tick)
             m_before = std::exchange(m_now, p_value).value_or(p_value);
         else if (*m_now != p_value)

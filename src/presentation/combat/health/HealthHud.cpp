@@ -77,7 +77,8 @@ class HitOverlayView final : public GameView<HitOverlaySettings, DamageTaken, Kn
     }
     bool IsMatchOver() const { return IsLinked() && EpisodeUtil::IsMatchOver(Entity()); }
 
-    void OnUpdate() override {
+    /// Between two ticks, the camera has its present turn only after the updates.
+    void OnLateUpdate() override {
         const Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
         if (!eyes || !m_hitIndicator || !m_hitIndicator->IsVisible()) return;
         const float yaw = eyes->Owner().WorldRotation().EulerAngles().Y;

@@ -90,7 +90,8 @@ class MapCenterOnPlayer final : public AMapUIView<MapCenterSettings> {
         Controls().SetRotation(0);
     }
 
-    void OnUpdate() override {
+    /// Between two ticks, the player's object has its present turn only after the updates.
+    void OnLateUpdate() override {
         constexpr float SETTLING_SECONDS =
             0.6f;  // a player reaches full speed in two ticks, so the map must follow slowly
         if (!Mode().PlayerCentric || !Player()) return;

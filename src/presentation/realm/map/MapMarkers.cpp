@@ -287,7 +287,7 @@ struct MapPlayerSettings {
 FIELDS(MapPlayerSettings, Element)
 
 class MapPlayerPosition final : public AMapUIView<MapPlayerSettings> {
-    void OnUpdate() override {
+    void OnLateUpdate() override {  // see MapCenterOnPlayer
         if (!IsLinked()) return;
         m_element->Owner().SetActive(Player());
         if (!Player()) return;

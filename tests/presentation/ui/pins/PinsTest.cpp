@@ -4,6 +4,7 @@
 #include "core/assets/AssetsExtensions.h"
 #include "core/life/TimeHelpers.h"
 #include "data/body/TransformCommands.h"
+#include "data/cinematics/Graphics.h"
 #include "data/combat/Health.h"
 #include "data/meta/Leveling.h"
 #include "data/realm/Tracking.h"
@@ -76,10 +77,14 @@ TEST_F(PinsOnScreen, OneThatHasFadedOutIsNotLaidOutUntilItShowsAgain) {
     }
     EXPECT_TRUE(Shows("12m"));
 
-    Move(pin, {0, 2, -10}, 30);
-    MovePin(pin, {3, 2, 10});
-    for (int tick = 0; tick < 30 && !IsDisplayed(&pin); ++tick) Match.RunTicks();
-    EXPECT_GT(Across(pin), 0.55f) << "It comes back at its old place";
+    for (const bool hasManyPictures : {true, false}) {
+        Client.game.Set<Rendering::VariableFramerateEnabled>(hasManyPictures);
+        Move(pin, {0, 2, 10}, 30);
+        Move(pin, {0, 2, -10}, 30);
+        MovePin(pin, {3, 2, 10});
+        for (int tick = 0; tick < 30 && !IsDisplayed(&pin); ++tick) Match.RunTicks();
+        EXPECT_GT(Across(pin), 0.55f) << "It comes back at its old place";
+    }
 }
 
 TEST_F(PinsOnScreen, AStickingOneStaysAtTheEdgeForItsTime) {
