@@ -220,9 +220,9 @@ static std::vector<std::string> Split(const std::string& p_text, char p_sign) {
 void Shaders::Build(const std::string& p_line) {
     std::vector<std::string> parts = Split(p_line, '|');
     parts.resize(3);
-    // Some drivers keep several copies of a program, in blocks that stay mostly empty. The empty pages take no memory as
-    // long as nobody has written to them, and here the allocator forgets what earlier owners wrote.
-    malloc_trim(0);
+    // The software driver keeps several copies of a program, in blocks that stay mostly empty. The empty pages take no
+    // memory as long as nobody has written to them, and here the allocator forgets what earlier owners wrote.
+    if (Display::IsEmulated()) malloc_trim(0);
     // The player, or a slow machine, may change the preset at any time.
     for (const int32_t taps : {1, 4}) {
         std::string defines;

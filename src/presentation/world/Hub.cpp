@@ -25,6 +25,7 @@
 #include "data/world/Users.h"
 #include "engine/Loop.h"
 #include "engine/ui/controls/KeyBinding.h"
+#include "net/inputs/InputService.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"
@@ -72,9 +73,10 @@ struct HQOverlayUpdater : DrovSystem {
         if (!LocalPlayerOf(Game()) && IsLoadingScreenUp(UI())) return;
         if (UI().Is<HQOverlay>()) {
             CloseTeamMenus();
-            // A friend may start the match while the player still looks at a reward.
-            CreateCommand<Progression::Inputs::CloseGettingRewardOverlay>(Role());
-            CreateCommand<Cards::UI::Inputs::CloseCardsBoosterOverlay>(Role());
+            // A friend may start the match while the player still looks at a reward. A command would be lost when this
+            // tick is a replay.
+            CreateInput<Progression::Inputs::CloseGettingRewardOverlay>(Role());
+            CreateInput<Cards::UI::Inputs::CloseCardsBoosterOverlay>(Role());
         }
         Close<HQOverlay>(UI());
         if (menu && (menu->Is<ProfileMenu>() || menu->Is<ShopMenu>() || menu->Has<CardsCollectionMenu>() ||
