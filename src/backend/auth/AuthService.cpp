@@ -73,7 +73,7 @@ bool FailsWith(const AuthOperation& p_operation, const AsyncOperation<TReply>& p
         case EStatus::OK:
             return false;
         case EStatus::InvalidArgument:
-            return fail(EAuthError::Refused, "Invalid arguments.");
+            return fail(EAuthError::Refused, AuthService::INVALID_ARGUMENTS);
         case EStatus::NotFound:
             return fail(EAuthError::Refused, "User not found.");
         case EStatus::AlreadyExists:

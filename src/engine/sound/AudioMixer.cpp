@@ -5,7 +5,7 @@
 namespace Drovix::Engine {
 
 float AudioMixerGroup::Gain() const {
-    constexpr float SILENT = -80;
+    constexpr float SILENT = -40;  // the lowest place of the slider for the volume
     return (Decibels <= SILENT ? 0 : std::pow(10.0f, Decibels / 20)) * (Parent ? Parent->Gain() : 1);
 }
 

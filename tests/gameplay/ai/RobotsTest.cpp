@@ -84,18 +84,36 @@ TEST_F(ARobot, OfTheThirdLevelHidesBehindItsShieldUntilSomebodyGetsRoundIt) {
     EXPECT_EQ(Robot->Get<CurrentHealth>().Value, health - 20);
 }
 
-TEST_F(ARobot, AttacksAPlayerWhoHasAlsoHitThreeMinions) {
-    for (int n = 0; n < 3; ++n) {
-        Add("MeleeMinion");
-        Robot->Replace<Position>({{175, 14, 175}});
-        Robot->Add<Teams::TeamNameRef>({"Minions"});
-        Robot->Add<Drovix::Arena::Minion>({});
-        Arena.Match.RunTicks(20);
-        Shoot(1);
+TEST_F(ARobot, AttacksAPlayerWhoHasAlsoHitThreeMinionsOrBots) {
+    const std::function<void()> kinds[] = {[&] { Robot->Add<Drovix::Arena::Minion>({}); },
+                                           [&] { Robot->Set<PlayerBot>(true); }};
+    for (const auto& makeOne : kinds) {
+        for (int n = 0; n < 3; ++n) {
+            Add("MeleeMinion");
+            Robot->Replace<Position>({{175, 14, 175}});
+            Robot->Add<Teams::TeamNameRef>({"Minions"});
+            makeOne();
+            Arena.Match.RunTicks(20);
+            Shoot(1);
+        }
+        PutPlayer(HERE);
+        Add("MeleeRobot1");
+        Arena.Match.RunTicks(60);
+        EXPECT_EQ(Robot->GetOrDefault<AIState>().State, EAIState::ATTACK);
+        Robot->Set<Destroyed>(true);
     }
+}
+
+TEST_F(ARobot, DoesNothingMoreOnceItsBodyHasGone) {
     PutPlayer(HERE);
-    Add("MeleeRobot1");
+    Player().Replace<Immortal>({0});
+    Add("RangeRobot1");
     Arena.Await("the attack", [&] { return Robot->GetOrDefault<AIState>().State == EAIState::ATTACK; });
+    Shoot(1000);
+    Arena.Await("its end", [&] { return !Robot->Is<Alive>() && !Robot->Has<KnockedOut>(); });
+    Arena.Match.RunTicks(90);
+    EXPECT_FALSE(Robot->Has<Aggro::AITarget>());
+    EXPECT_EQ(Weapon(), nullptr);
 }
 
 TEST_F(ARobot, StrikesThePlayerAndNotTheRobotBesideIt) {

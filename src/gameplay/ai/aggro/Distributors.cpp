@@ -25,20 +25,23 @@ public:
 protected:
     static EAIState StateOf(const GameEntity& p_npc) { return p_npc.GetOrDefault<AIState>().State; }
 
-    /// Includes NPCs that have chosen the target in this tick.
-    int32_t GetNumberOfSoldiersOnTarget(uint32_t p_target, EAIState p_state) {
+    /// Includes NPCs that have chosen the target in this tick. Bots and robots don't take each other's places: a bot
+    /// whom the player has hit may be far away.
+    int32_t GetNumberOfSoldiersOnTarget(const GameEntity& p_asker, uint32_t p_target, EAIState p_state) {
+        const auto counts = [&](const GameEntity& p_npc) {
+            return StateOf(p_npc) == p_state && p_npc.Is<PlayerBot>() == p_asker.Is<PlayerBot>();
+        };
         int32_t count = 0;
-        for (const GameEntity& npc : m_npcs)
-            count += npc.GetOrDefault<AITarget>().EntityRef == p_target && StateOf(npc) == p_state;
+        for (const GameEntity& npc : m_npcs) count += npc.GetOrDefault<AITarget>().EntityRef == p_target && counts(npc);
         for (const GameEntity& request : Game().Find<Indices::AISwitchTarget>(p_target)) {
             const GameEntity* npc = Game().Find<Indices::Id>(request.Get<AISwitchTarget>().EntityRef);
-            count += npc && StateOf(*npc) == p_state;
+            count += npc && counts(*npc);
         }
         return count;
     }
 
-    bool HasRoom(uint32_t p_target) {
-        return GetNumberOfSoldiersOnTarget(p_target, ATTACK) <
+    bool HasRoom(const GameEntity& p_asker, uint32_t p_target) {
+        return GetNumberOfSoldiersOnTarget(p_asker, p_target, ATTACK) <
                Config().Unique<AggroConfigComponent>().MaxNumberOfAttackers;
     }
 
@@ -67,7 +70,7 @@ struct AggroDistributorAttack : AggroDistributorBase {
     void Update(GameEntity& p_npc) {
         if (StateOf(p_npc) != IDLE) return;
         for (const AggroScore& score : ScoresOf(p_npc, std::greater()))
-            if (HasRoom(score.TargetRef)) return Assign(p_npc, ATTACK, score.TargetRef);
+            if (HasRoom(p_npc, score.TargetRef)) return Assign(p_npc, ATTACK, score.TargetRef);
     }
 };
 
@@ -77,7 +80,7 @@ struct AggroDistributorSupport : AggroDistributorBase {
         uint32_t loneliest = 0;
         int32_t fewest = INT32_MAX;
         for (const AggroScore& score : ScoresOf(p_npc, std::greater())) {
-            const int32_t supporters = GetNumberOfSoldiersOnTarget(score.TargetRef, SUPPORT);
+            const int32_t supporters = GetNumberOfSoldiersOnTarget(p_npc, score.TargetRef, SUPPORT);
             if (supporters >= fewest) continue;
             fewest = supporters;
             loneliest = score.TargetRef;
@@ -88,7 +91,7 @@ struct AggroDistributorSupport : AggroDistributorBase {
 
 struct AggroDistributorSupportToAttack : AggroDistributorBase {
     void Update(GameEntity& p_npc) {
-        if (StateOf(p_npc) == SUPPORT && p_npc.Has<AITarget>() && HasRoom(p_npc.Get<AITarget>().EntityRef))
+        if (StateOf(p_npc) == SUPPORT && p_npc.Has<AITarget>() && HasRoom(p_npc, p_npc.Get<AITarget>().EntityRef))
             p_npc.Replace<AIState>({ATTACK});
     }
 };
@@ -103,7 +106,8 @@ struct AggroDistributorAttackToAttack : AggroDistributorBase {
         const auto current = std::ranges::find(scores, target, &AggroScore::TargetRef);
         if (current == scores.end() || !Game().Find<Indices::Id>(target)) return;
         for (const AggroScore& score : scores)
-            if (score.Score > current->Score && HasRoom(score.TargetRef)) return Assign(p_npc, ATTACK, score.TargetRef);
+            if (score.Score > current->Score && HasRoom(p_npc, score.TargetRef))
+                return Assign(p_npc, ATTACK, score.TargetRef);
     }
 };
 

@@ -37,10 +37,13 @@ struct PlayerProximityComputer : DrovSystem {
         for (GameEntity* npc : p_npcs) {
             const auto [metres, tiles] = npc->Get<CheckPlayerProximity>();
             const Place own = PlaceOf(*npc);
-            npc->Set<PlayerInProximity>(std::ranges::any_of(m_players->Elements(), [&](const Place& p_player) {
-                return Vector2Util::SqrDistance(own.Cell, p_player.Cell) <= tiles * tiles &&
-                       Vector3Util::SqrDistance(own.InWorld, p_player.InWorld) <= metres * metres;
-            }));
+            // The entity of a robot that has fallen stays until the match ends. It would see, follow and attack.
+            const bool hasFallen = !npc->Is<Alive>() && !npc->Has<KnockedOut>();
+            npc->Set<PlayerInProximity>(
+                !hasFallen && std::ranges::any_of(m_players->Elements(), [&](const Place& p_player) {
+                    return Vector2Util::SqrDistance(own.Cell, p_player.Cell) <= tiles * tiles &&
+                           Vector3Util::SqrDistance(own.InWorld, p_player.InWorld) <= metres * metres;
+                }));
         }
     }
 

@@ -109,8 +109,7 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
             if (signIn.HasFailed()) {
                 ShowFailure(signIn);
                 if (ErrorOf(signIn) == EAuthError::Banned) co_await ShowBan();
-                // The key Enter has removed the focus, and the player wants to correct the text.
-                if (Clicked() == "SignIn") (m_email->Text().empty() ? m_email : m_password)->SetFocus(true);
+                if (Clicked() == "SignIn") AskAgain(signIn);
                 continue;
             }
             NewAccount = signIn.Result().UserCreated;
@@ -144,6 +143,15 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
         JDebug::Log("Failed to sign in: " + p_signIn.ErrorMessage());
         if (ErrorOf(p_signIn) != EAuthError::Banned) m_error->SetPlainText(Translated(p_signIn.ErrorMessage()));
         Role().analytics.CreateEntity().Add<Analytics::Events::FTUEFailedSignInEvent>({p_signIn.ErrorMessage()});
+    }
+
+    /// The key Enter has removed the focus, and the player wants to correct the text.
+    void AskAgain(const AuthOperation& p_signIn) {
+        const bool isAddressWrong =
+            m_email->Text().empty() || p_signIn.ErrorMessage() == AuthService::INVALID_ARGUMENTS;
+        // Nobody can correct dots.
+        if (!isAddressWrong && ErrorOf(p_signIn) == EAuthError::Refused) m_password->SetText("");
+        (isAddressWrong ? m_email : m_password)->SetFocus(true);
     }
 
     /// Waits until the player has left the screen, and wants to use another account.

@@ -22,39 +22,6 @@ using Drovix::UI::ShopButton;
 using Engine::Tween;
 namespace CardsUtility = Cards::UI::CardsUtility;
 
-class ShopMenuView final : public ScreenView<> {
-    void OnStart() override {
-        SendOnClickOf<Inputs::CloseShopMenu>("Back");
-        OnClickOf("AddMoney", [this] { Send<Bank::Inputs::AddMoney>({10000}); });
-        OnClickOf("DailyTab", [this] { Open(EShopTab::DailyOffers); });
-        OnClickOf("BoostersTab", [this] { Open(EShopTab::BoosterPacks); });
-        m_tabSlider->OnValueChanged.Always(
-            [this](float p_value) { Open(p_value <= 0.5f ? EShopTab::DailyOffers : EShopTab::BoosterPacks); });
-    }
-
-    void Initialize() override {
-        const auto* user = DB::UserDBUtil::Local(Role().dB);
-        m_addMoney->SetActive(user && user->GetPerms() >= Backend::UserAPI::V1::EUserPerms::Privileged);
-        Open(EShopTab::DailyOffers);
-    }
-
-    void Open(EShopTab p_tab) const {
-        const bool isDaily = p_tab == EShopTab::DailyOffers;
-        m_daily->SetActive(isDaily);
-        m_boosters->SetActive(!isDaily);
-        m_dailyTab->UpdateState(isDaily);
-        m_boostersTab->UpdateState(!isDaily);
-        m_tabSlider->SetValueWithoutNotify(isDaily ? 0 : 1);
-    }
-
-    Part<Engine::Scrollbar> m_tabSlider{*this, "TabSlider"};
-    Part<Drovix::UI::DrovButtonToggle> m_dailyTab{*this, "DailyTab"};
-    Part<Drovix::UI::DrovButtonToggle> m_boostersTab{*this, "BoostersTab"};
-    Part<Engine::Object> m_addMoney{*this, "AddMoney"};
-    Part<Engine::Object> m_daily{*this, "Daily"};
-    Part<Engine::Object> m_boosters{*this, "Boosters"};
-};
-
 /// Shows one item in large size. Only the button here buys it.
 class ShopItemFocus final : public ScreenView<> {
 public:
@@ -154,8 +121,16 @@ private:
 };
 
 class DailyOffersTabView final : public AShopTabView<DailyOffers> {
+public:
+    /// The player may just have unpacked one of these cards, and the collection arrives after the offers.
+    void ShowWhatIsNew() {
+        for (const auto& [slot, card] : m_slots) slot->SetNew(card && !CardsUtility::Owns(Role(), card));
+    }
+
+private:
     void OnChanged(UIEntity&, const DailyOffers& p_offers) override {
         Clear();
+        m_slots.clear();
         for (const Card& offer : p_offers.Cards) {
             CardsEntity* card = Role().cards.Find<Indices::CardTemplate>(View(offer.CardTemplateId));
             if (!card) {
@@ -163,12 +138,14 @@ class DailyOffersTabView final : public AShopTabView<DailyOffers> {
                 continue;
             }
             const auto focus = [this, offer, card] { ItemFocus().FocusCard(offer, card); };
-            const auto& slot =
-                PartOf<CardInterface>(Add("DailyOffer", offer.Price, offer.AlreadyBought, focus), "CardSlot");
+            auto& slot = PartOf<CardInterface>(Add("DailyOffer", offer.Price, offer.AlreadyBought, focus), "CardSlot");
             CardsUtility::Link(slot.Controls(), Role(), card);
-            slot.SetNew(!offer.AlreadyBought && !CardsUtility::Owns(Role(), offer.CardTemplateId));
+            m_slots.emplace_back(&slot, offer.AlreadyBought ? Text() : offer.CardTemplateId);
         }
+        ShowWhatIsNew();
     }
+
+    std::vector<std::pair<CardInterface*, Text>> m_slots;  // without a card that was bought here today
 };
 
 class BoosterPacksTabView final : public AShopTabView<BoosterPacks> {
@@ -180,6 +157,41 @@ class BoosterPacksTabView final : public AShopTabView<BoosterPacks> {
             PartOf<BoosterView>(tile, "BoosterPack").Setup(offer.BoosterTemplateId.value_or(""));
         }
     }
+};
+
+class ShopMenuView final : public ScreenView<> {
+    void OnStart() override {
+        SendOnClickOf<Inputs::CloseShopMenu>("Back");
+        OnClickOf("AddMoney", [this] { Send<Bank::Inputs::AddMoney>({10000}); });
+        OnClickOf("DailyTab", [this] { Open(EShopTab::DailyOffers); });
+        OnClickOf("BoostersTab", [this] { Open(EShopTab::BoosterPacks); });
+        m_tabSlider->OnValueChanged.Always(
+            [this](float p_value) { Open(p_value <= 0.5f ? EShopTab::DailyOffers : EShopTab::BoosterPacks); });
+    }
+
+    void Initialize() override {
+        const auto* user = DB::UserDBUtil::Local(Role().dB);
+        m_addMoney->SetActive(user && user->GetPerms() >= Backend::UserAPI::V1::EUserPerms::Privileged);
+        Open(EShopTab::DailyOffers);
+    }
+
+    void Open(EShopTab p_tab) const {
+        const bool isDaily = p_tab == EShopTab::DailyOffers;
+        m_daily->SetActive(isDaily);
+        m_boosters->SetActive(!isDaily);
+        m_dailyTab->UpdateState(isDaily);
+        m_boostersTab->UpdateState(!isDaily);
+        m_tabSlider->SetValueWithoutNotify(isDaily ? 0 : 1);
+        if (isDaily) m_offers->ShowWhatIsNew();
+    }
+
+    Part<Engine::Scrollbar> m_tabSlider{*this, "TabSlider"};
+    Part<Drovix::UI::DrovButtonToggle> m_dailyTab{*this, "DailyTab"};
+    Part<Drovix::UI::DrovButtonToggle> m_boostersTab{*this, "BoostersTab"};
+    Part<Engine::Object> m_addMoney{*this, "AddMoney"};
+    Part<Engine::Object> m_daily{*this, "Daily"};
+    Part<Engine::Object> m_boosters{*this, "Boosters"};
+    Part<DailyOffersTabView> m_offers{*this};
 };
 
 struct CardAcquiredSettings {

@@ -12,6 +12,7 @@
 #include "data/ui/Menus.h"
 #include "data/world/Episodes.h"
 #include "data/world/Moderation.h"
+#include "data/world/Spawning.h"
 #include "data/world/Teams.h"
 #include "gameplay/avatars/CustoUtil.h"
 #include "gameplay/common/EpisodeUtil.h"
@@ -98,6 +99,8 @@ struct LowLifeHintSetter final : AHintSetter {
         const bool isAfterAFight = m_ticksUnhurt >= TICKS_AFTER_A_FIGHT;
         // A hint that is on the screen stays through the next hit: it would blink otherwise.
         const bool isShown = HintsUtil::OverlayWith(UI(), LowLife);
+        // A second press of the key would end the way home.
+        if (!isShown && p_player.Has<Episodes::Spawning::TeleportingToSpawn>()) return false;
         return m_health / full->Value <= (isAfterAFight || isShown ? LOW_FOR_THE_NEXT_FIGHT : LOW);
     }
     void Execute() {
