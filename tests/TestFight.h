@@ -2,11 +2,12 @@
 //
 //     TestFight fight;    // player 1, an enemy, stands 10 m before player 0, and they face each other
 //     fight.Arm(0, "Slingshot"), fight.AimAt(0, fight.ChestOf(1));    // all start with the rifle
-//     fight.Send<Combat::Weapon::Input::Attack>(0);
+//     LetFly(fight.Match.Client(0));    // with a rifle: fight.Send<Combat::Weapon::Input::Attack>(0);
 //     fight.Settle();
 //     EXPECT_EQ(fight.HealthOf(1), 62);
 #pragma once
 #include "core/components/AssetComponents.h"
+#include "data/combat/Aiming.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
@@ -22,6 +23,12 @@ inline void AimAt(Contexts& p_server, GameEntity& p_player, Vector3 p_point) {
     p_player.Replace<Transforms::Rotation>({Quaternion::FromEuler({0, angles.Y, 0})});
     if (GameEntity* head = p_server.game.Find<Indices::PlayerHead>(IdOf(p_player)))
         head->Replace<Transforms::Rotation>({Quaternion::FromEuler({angles.X, 0, 0})});
+}
+
+/// Draws a weapon that fires when its button is let go, such as a slingshot or a grenade, and lets go.
+inline void LetFly(Contexts& p_client) {
+    CreateInput<Combat::Weapon::Input::WeaponRangeCharging>(p_client);
+    CreateInput<Combat::Weapon::Input::Attack>(p_client);
 }
 
 struct InLocalWorld {

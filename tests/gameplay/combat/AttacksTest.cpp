@@ -169,7 +169,8 @@ TEST(Ballistic, AStoneTakesItsTimeIsPredictedAndLeavesNothingBehind) {
     Contexts &server = fight.Match.Server(), &shooter = fight.Match.Client(0), &victim = fight.Match.Client(1);
     EXPECT_EQ(fight.CountOf<BallisticProjectile>(victim), 0u);
 
-    fight.Send<Input::Attack>(0);
+    LetFly(fight.Match.Client());
+    fight.Match.RunTicks(1);
     fight.Match.RunTicks(1);
     EXPECT_EQ(fight.CountOf<BallisticProjectileTrajectory>(shooter), 1u);
     EXPECT_EQ(fight.TicksWith<DamageTaken>(shooter, 1, 16), 0);
@@ -188,7 +189,8 @@ TEST(Ballistic, AClientThatMissedALaunchStillFindsTheNextStone) {
     fight.Arm(0, "Slingshot");
     fight.Command<Input::Attack>(0);
     fight.Match.RunTicks(60);
-    fight.Send<Input::Attack>(0);
+    LetFly(fight.Match.Client());
+    fight.Match.RunTicks(1);
     fight.Match.RunTicks(1);
     EXPECT_EQ(fight.CountOf<BallisticProjectileTrajectory>(fight.Match.Client()), 1u);
 }
@@ -283,7 +285,7 @@ TEST(Grenade, ThrownOnTheRunItFliesOffAndExplodesWhereItLands) {
     fight.Arm(0, "Grenade");
     fight.AimAt(0, {0, 1.7f, 100});
     fight.Steer({0, 1}, 5);
-    CreateInput<Input::Attack>(fight.Match.Client());
+    LetFly(fight.Match.Client());
     fight.Steer({0, 1}, 20);
     EXPECT_EQ(fight.CountOf<PhysicsProjectile>(fight.Match.Client(1)), 1u);
     fight.Await("the blast", [&] { return fight.CountOf<Weapon::Explosion>(fight.Match.Client(1)) == 1; });
@@ -313,7 +315,7 @@ TEST(Grenade, GoesThroughNoRoofAndNoWall) {
         fight.Place(1, barrier.Enemy, 180);
         fight.AimAt(0, barrier.Aim);
         for (int tick = 0; tick < 60 && PlaceOf(fight.OnServer(0)).Z < barrier.RunTo; ++tick) fight.Steer({0, 1}, 1);
-        CreateInput<Input::Attack>(fight.Match.Client());
+        LetFly(fight.Match.Client());
         fight.Steer({0, barrier.RunTo > 0 ? 1.f : 0.f}, 10);
         fight.Await("the blast", [&] { return fight.CountOf<Weapon::Explosion>(fight.Match.Client(1)) == 1; });
         const Vector3 eyes = CombatUtility::GetEyesWorldPosition(fight.Match.Server(), fight.OnServer(0));

@@ -120,7 +120,7 @@ private:
         const Vector3 way = shown + aTickOfRunning * m_armed.FlightTicks + RIGHT * (p_past ? 1.2f : 0) - PlaceOf(self);
         const float turn = std::remainder(std::atan2(way.X, way.Z) * RADIANS_TO_DEGREES - AnglesOf(self).Y, 360.f);
         CreateInput<Controls::Swipe>(client, {{turn / self.Get<Controls::MovedBySwipe>().RotationSpeeds.X, 0}, true});
-        if (p_fires) CreateInput<Input::Attack>(client);
+        if (p_fires) LetFly(client);
     }
 
     void Note(int p_shooter) {

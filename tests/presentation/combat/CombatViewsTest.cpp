@@ -367,7 +367,8 @@ TEST(Others, SeeNoStoneBehindTheWallThatStopsIt) {
     Contexts& watcher = fight.Match.Client(1);
     for (int shot = 0; shot < 5; ++shot) {
         fight.AimAt(0, {0, 3, 14});
-        fight.Send<Combat::Weapon::Input::Attack>(0);
+        LetFly(fight.Match.Client());
+        fight.Match.RunTicks(1);
         float furthest = 0;
         for (int tick = 0; tick < 60; ++tick, fight.Match.RunTicks(1))
             for (const GameEntity& stone : watcher.game.GetGroup(AllOf<BallisticProjectileTrajectory>()))

@@ -47,6 +47,14 @@ struct ChargingHandler : AWeaponHandler<Charging> {
 };
 
 struct AttackHandler : AWeaponHandler<Attack> {
+    /// The player's client may still have the weapon before in its hand, and that one's trigger must not throw a
+    /// grenade that nobody has aimed.
+    void Handle(const Attack& p_attack, const Command& p_command) override {
+        const GameEntity* weapon = WeaponUtil::GetCurrentWeapon(Game(), p_command.Target());
+        const auto* mode = weapon ? weapon->TryGet<WeaponRangeShootMode>() : nullptr;
+        const bool mustBeDrawn = p_command.Source && mode && mode->ShootMode == ERangeWeaponShootMode::Release;
+        if (!mustBeDrawn || weapon->Is<WeaponRangeWaitingRelease>()) AWeaponHandler::Handle(p_attack, p_command);
+    }
     void HandleFor(GameEntity& p_weapon, const Attack&) override {
         p_weapon.Set<WeaponTryAttack>(true);
         p_weapon.Set<WeaponRangeWaitingRelease>(false);

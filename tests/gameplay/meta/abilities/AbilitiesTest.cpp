@@ -41,6 +41,9 @@ TEST_F(UsingAbilities, AGrenadeTakesTheWeaponsPlaceForOneThrow) {
     Press<ActivateAbility>(grenade);
     AwaitHeld(0, "Grenade");
     Send<Input::Attack>(0);
+    Settle();
+    EXPECT_FALSE(grenade.Has<AbilityInCooldown>()) << "the rifle's trigger came late, and nobody has aimed";
+    LetFly(Match.Client());
     AwaitHeld(0, "Rifle");
     EXPECT_TRUE(grenade.Has<AbilityInCooldown>());
     Press<ActivateAbility>(grenade);
@@ -65,7 +68,7 @@ TEST_F(UsingAbilities, NoInputRightAfterTheUseAvoidsTheCooldown) {
     for (const auto& [name, ability, trick, ticksLater] : cases) {
         Press<ActivateAbility>(*ability);
         Match.RunTicks(50);
-        CreateInput<Input::Attack>(Match.Client());
+        LetFly(Match.Client());
         Match.RunTicks(ticksLater);
         trick();
         Settle();
