@@ -265,6 +265,8 @@ void ApplyDamage(Contexts& p_role, uint32_t p_attackerId, uint32_t p_targetId, H
     // In a replay the others stand elsewhere, so a shot that has missed a runner could hit it now. The player has
     // already seen what the shot did.
     if (p_role.IsReplaying) return;
+    // Only the server decides which hits are critical. Otherwise the signs would contradict the number.
+    if (!p_role.IsServer()) p_hit.HitParts = Without(p_hit.HitParts, EHitPart::Critical);
     const Damage damage{p_attackerId, p_targetId, TimeHelpers::Now(p_role), p_hit.Value, p_hit.HitParts,
                         p_position,   p_direction};
     if (CommandsEntity* other = p_role.commands.Find<Indices::Damage>({p_attackerId, p_targetId, damage.Tick})) {

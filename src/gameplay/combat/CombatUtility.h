@@ -75,8 +75,15 @@ inline constexpr std::array ALL_HIT_PARTS = {Damages::EHitPart::Head,     Damage
 constexpr Damages::EHitPartMask Add(Damages::EHitPartMask p_mask, Damages::EHitPart p_part) {
     return static_cast<Damages::EHitPartMask>(static_cast<int32_t>(p_mask) | 1 << static_cast<int32_t>(p_part));
 }
+constexpr Damages::EHitPartMask Without(Damages::EHitPartMask p_mask, Damages::EHitPart p_part) {
+    return static_cast<Damages::EHitPartMask>(static_cast<int32_t>(p_mask) & ~static_cast<int32_t>(Add({}, p_part)));
+}
 constexpr bool Contains(Damages::EHitPartMask p_mask, Damages::EHitPart p_part) {
     return Add(p_mask, p_part) == p_mask;
+}
+/// True when the server has confirmed the hit, and counts it as a critical one of that attacker.
+inline bool IsCriticalHitOf(uint32_t p_attacker, const Damages::DamageRegistered& p_hit) {
+    return p_hit.AttackerId == p_attacker && Contains(p_hit.HitParts, Damages::EHitPart::Critical);
 }
 
 /// Head, body or legs. An entity without a pose has only a body.

@@ -279,6 +279,29 @@ TEST_P(OnWiresOf, APredictedExplosionIsNotMadeAgainByTheServersReport) {
     EXPECT_EQ(fight.HealthOf(1), 100 - 9 - 18);
 }
 
+/// The signs of a hit must agree with its number, and with what it did.
+TEST(Hits, AreCriticalWhenTheServerSaysSoAndAShieldedEnemyFeelsNone) {
+    CleanFight fight({"occult", "fixers"}, 0.1);
+    fight.WeaponOf(0).Change<WeaponDamage>([](WeaponDamage& p_damage) { p_damage.CriticalRate = 1; });
+    fight.Settle();
+    const auto isCritical = [](EHitPartMask p_parts) { return CombatUtility::Contains(p_parts, EHitPart::Critical); };
+    for (const bool isShielded : {false, true}) {
+        if (isShielded) fight.OnServer(1).Replace<Immortal>({0});
+        fight.Settle();
+        int hits = 0, confirmed = 0;
+        fight.Send<Input::Attack>(0);
+        for (int tick = 0; tick < 40; ++tick, fight.Match.RunTicks(1)) {
+            const GameEntity& enemy = *TestFight::Find(fight.Match.Client(0), 1);
+            const auto* shown = enemy.TryGet<DamageTaken>();
+            hits += shown != nullptr;
+            EXPECT_FALSE(shown && isCritical(shown->HitParts)) << "the client has thrown dice";
+            if (const auto* hit = enemy.TryGet<DamageRegistered>()) confirmed += isCritical(hit->HitParts);
+        }
+        EXPECT_EQ(hits, !isShielded);
+        EXPECT_EQ(confirmed, !isShielded);
+    }
+}
+
 TEST(Grenade, ThrownOnTheRunItFliesOffAndExplodesWhereItLands) {
     CleanFight fight;
     fight.Place(1, {0, 0, 20}, 180);

@@ -33,13 +33,19 @@ struct DamageTakenSettings {
 FIELDS(DamageTakenSettings, Scope, Delay, HitEffect, CriticalHitEffect, HitSfx, CriticalHitSfx, BlockedHitSfx, Shake,
        TakeHitSfx, HurtSfx)
 
-class DamageTakenView final : public GameView<DamageTakenSettings, DamageTaken> {
+class DamageTakenView final : public GameView<DamageTakenSettings, DamageTaken, DamageRegistered> {
     void Initialize() override {
         for (const auto& effect : {Get().HitEffect, Get().CriticalHitEffect}) Effects::Preload(effect.RuntimeKey());
     }
     void OnChanged(GameEntity&, const DamageTaken& p_hit) override {
         if (IsInScope(Get().Scope, p_hit.InstigatorRef, Player()))
             Later(Get().Delay.Seconds(), [this, p_hit] { React(p_hit); });
+    }
+
+    void OnChanged(GameEntity&, const DamageRegistered& p_hit) override {
+        if (Player() && IsInScope(Get().Scope, p_hit.AttackerId, Player()) &&
+            CombatUtility::IsCriticalHitOf(Player()->Get<Id>().Value, p_hit))
+            ShowHit({.HitParts = p_hit.HitParts, .Position = p_hit.Position, .Direction = p_hit.Direction});
     }
 
     void React(const DamageTaken& p_hit) {

@@ -9,6 +9,7 @@
 #include "data/ui/Elements.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/EpisodeUtil.h"
 #include "presentation/ui/elements/UISpawner.h"
 
@@ -55,16 +56,27 @@ private:
 
 struct DamageDealtAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Combat::UI::WeaponOverlay>();
+    void Initialize() { m_confirmed = Game().GetGroup(AllOf<DamageRegistered>()); }
     bool IsReady() { return Game().Is<LocalPlayer>(); }
     void Update(UIEntity& p_overlay) {
-        const auto& victims = Game().Find<Indices::DamageTaken>(LocalPlayerOf(Game())->Get<Id>().Value);
+        const uint32_t player = LocalPlayerOf(Game())->Get<Id>().Value;
+        const auto& victims = Game().Find<Indices::DamageTaken>(player);
         int32_t parts = 0;
         for (const GameEntity& victim : victims) parts |= static_cast<int32_t>(victim.Get<DamageTaken>().HitParts);
-        if (!victims.empty())
-            p_overlay.Replace<DamageDealt>({static_cast<EHitPartMask>(parts)});
+        // A hit is shown at once, but only the server knows that it is critical.
+        bool isCritical = false;
+        for (const GameEntity& victim : m_confirmed)
+            isCritical |= CombatUtility::IsCriticalHitOf(player, victim.Get<DamageRegistered>());
+        if (!victims.empty() || isCritical)
+            p_overlay.Replace<DamageDealt>(
+                {isCritical ? CombatUtility::Add(static_cast<EHitPartMask>(parts), EHitPart::Critical)
+                            : static_cast<EHitPartMask>(parts)});
         else
             p_overlay.TryRemove<DamageDealt>();
     }
+
+private:
+    GroupOf<In::Game> m_confirmed;
 };
 
 /// Gives feedback for knock-outs by the local player, not for those by a friend who hit the same target. The command of
