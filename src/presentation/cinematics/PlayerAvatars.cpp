@@ -33,16 +33,17 @@ protected:
     /// The user to show; empty when there is none.
     virtual std::string TryGetUserId(Contexts& p_client) const = 0;
 
-    /// Chooses a member of these teams, but not the local player. Members are sorted by their ids, so that every call
-    /// gives the same one.
+    /// Chooses a member of these teams, but neither the local player nor one of the others named. Members are sorted by
+    /// their ids, so that every call gives the same one.
     static std::string Companion(const GameEntity& p_player, const std::vector<const GameEntity*>& p_teams,
-                                 int32_t p_index) {
+                                 int32_t p_index, const std::vector<std::string>& p_besides = {}) {
         std::vector<std::string> ids;
         for (const GameEntity* team : p_teams) {
             if (!team || !team->Has<Teams::TeamPlayers>() || !p_player.Has<Users::UserRef>()) continue;
             for (const Teams::TeamPlayerData& member : team->Get<Teams::TeamPlayers>().PlayersData)
                 if (member.UserId != p_player.Get<Users::UserRef>().UserID) ids.emplace_back(View(member.UserId));
         }
+        std::erase_if(ids, [&](const std::string& p_id) { return std::ranges::count(p_besides, p_id) > 0; });
         std::ranges::sort(ids);
         return p_index >= 0 && p_index < std::ssize(ids) ? ids[p_index] : "";
     }
@@ -102,13 +103,14 @@ class FactionPlayerAvatar final : public PlayerAvatar {
     std::string TryGetUserId(Contexts& p_client) const override {
         const GameEntity* player = LocalPlayerOf(p_client.game);
         if (!player || !player->Has<Factions::FactionRef>()) return "";
-        // The own team stands in front, and nobody is there twice.
-        const uint32_t own = player->GetOrDefault<Teams::TeamRef>().TeamId;
         std::vector<const GameEntity*> teams;
         for (const GameEntity& team :
              p_client.game.Find<Indices::TeamsByFaction>(player->Get<Factions::FactionRef>().FactionId))
-            if (team.Get<Id>().Value != own) teams.push_back(&team);
-        return Companion(*player, teams, Get().Index);
+            teams.push_back(&team);
+        // Two friends stand beside the player, and nobody is there twice.
+        const std::vector<const GameEntity*> own{
+            p_client.game.Find<Indices::Id>(player->GetOrDefault<Teams::TeamRef>().TeamId)};
+        return Companion(*player, teams, Get().Index, {Companion(*player, own, 0), Companion(*player, own, 1)});
     }
 };
 

@@ -20,6 +20,12 @@ using Holdables::HoldableOwner;
 /// If an event is further ahead of the client's clock than this, its animation is left out.
 constexpr uint32_t MAX_TICKS_AHEAD = 5;
 
+/// False for what happened before it came into sight: a chest that somebody has opened, or loot that lies there.
+static bool IsNews(uint32_t p_tick, uint32_t p_now) {
+    constexpr uint32_t LONG_AGO = 30;
+    return p_tick + LONG_AGO > p_now;
+}
+
 struct LootContainerSettings {
     AssetReference ClosedSound, EffectSound;
     ObjectReference Effects;
@@ -38,11 +44,12 @@ class LootContainerView final : public GameView<LootContainerSettings, DroppedLo
         m_closedClip->Stop();
         m_closedEffects->SetActive(false);
         if (p_drop.Tick > Now() + MAX_TICKS_AHEAD || m_isOpen) return;
+        SetOpen(true);
+        if (!IsNews(p_drop.Tick, Now())) return;
         // Use the entity's place, because the object may not have been moved there yet.
         const Vector3 place = WorldTransformComputer::GetWorldPosition(&Entity()) + m_effectsParent->LocalPosition();
         Effects::Play(Get().Effects, place);
         PlaySound(Get().EffectSound, place);
-        SetOpen(true);
     }
     void OnRemoved(GameEntity&, Removed<DroppedLoot>) override {
         if (!m_closedClip->IsPlaying()) m_closedClip->Play();
@@ -72,6 +79,7 @@ class LootEffectView final : public GameView<LootEffectSettings, LootCreationOri
         if (p_origin.SpawnTick > Now() + MAX_TICKS_AHEAD) return;
         const Vector3 landing = p_item.Get<Transforms::Position>().Value;
         Owner().SetWorldPosition(landing);
+        if (!IsNews(p_origin.SpawnTick, Now())) return ResetTrail(false);
         m_visuals->SetWorldPosition(p_origin.SpawnPosition);
         m_currentTween =
             Engine::TweenJump(*m_visuals, landing, Get().JumpHeight, Get().JumpTime).Ease(Engine::EEase::Flash);
