@@ -30,7 +30,7 @@ inline EAuthError ErrorOf(const AuthOperation& p_failed) { return static_cast<EA
 /// Each role that signs somebody in has one: `Role().State<AuthService>()`.
 class AuthService {
 public:
-    /// The message of a sign-in whose address is none.
+    /// The message when the text for the address is no e-mail address.
     static constexpr const char* INVALID_ARGUMENTS = "Invalid arguments.";
 
     /// True when the regional channel is open.

@@ -24,7 +24,8 @@ COMPONENT(WeaponAttacked, .UI = {.Number = 59, .Changed = 278})
 
 namespace Drovix::Combat::Damages::UI {
 
-/// Stands on the weapon overlay, and has all parts that the local player's hits of this tick have met.
+/// Stands on the weapon overlay. It has all parts that the local player's hits of this tick have met, and `Critical`
+/// when the server has just confirmed a critical hit.
 struct DamageDealt {
     EHitPartMask HitParts = EHitPartMask::None;
 };

@@ -10,7 +10,7 @@ namespace Drovix::Engine {
 
 struct AudioMixerGroup {
     const AudioMixerGroup* Parent = nullptr;
-    float Decibels = 0;  ///< silent at -80 and below
+    float Decibels = 0;  ///< silent at -40 and below
 
     float Gain() const;  ///< multiplied by the gains of the groups above
 };

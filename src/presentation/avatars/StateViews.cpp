@@ -38,8 +38,8 @@ class AvatarHoldingMapView final : public AnimatorView<AvatarHoldingMap> {
 
 class AvatarEmoteView final : public AnimatorView<Emote> {
     void Show(CharacterAnimator& p_animator, const Emote* p_emote) override {
-        // A player who goes on dancing chooses the same emote again. The server corrects a predicted start by some
-        // ticks.
+        // When a player chooses the same emote again, it begins anew. A start that differs by only some ticks is the
+        // server's correction.
         constexpr uint32_t CORRECTION = 15;
         const uint32_t start = p_emote ? p_emote->StartTick : 0;
         if (start > std::exchange(m_startTick, start) + CORRECTION) p_animator.SetEmote({});

@@ -162,7 +162,7 @@ class JoystickView final : public UIView<JoystickSettings> {
     Part<Image> m_background{*this, "Background"}, m_handle{*this, "Handle"};
     RunningTween m_appearing;
     Vector2 m_anchor;
-    /// A finger that went down on a menu, open or fading. It walks as soon as the menu is gone.
+    /// A finger that went down on a menu or on the loading screen, open or fading. It walks as soon as that is gone.
     std::weak_ptr<Finger> m_waiting;
     double m_lastInMenuAt = -1;
     double m_lastHeldAt = 0;  // when a finger last held the stick

@@ -73,8 +73,8 @@ struct HQOverlayUpdater : DrovSystem {
         if (!LocalPlayerOf(Game()) && IsLoadingScreenUp(UI())) return;
         if (UI().Is<HQOverlay>()) {
             CloseTeamMenus();
-            // A friend may start the match while the player still looks at a reward. A command would be lost when this
-            // tick is a replay.
+            // A friend may start the match while the player still looks at a reward. A command would be lost when the
+            // next tick begins with a replay.
             CreateInput<Progression::Inputs::CloseGettingRewardOverlay>(Role());
             CreateInput<Cards::UI::Inputs::CloseCardsBoosterOverlay>(Role());
         }

@@ -18,6 +18,10 @@ private:
     /// its way.
     bool HasFriendJustPressed(double p_since) const;
 
+    /// The button changes only when the server has answered. From far away, a second "Cancel" would put the team into
+    /// the line again.
+    bool IsOnItsWay(double p_since) const;
+
     double m_pressedAt = -INFINITY;
 };
 

@@ -253,6 +253,15 @@ TEST_F(ArmedPlayer, StopsFiringAlthoughTheInputThatSaysSoWasLost) {
     WeaponOf(0).Set<Holdables::HoldableInFocus>(true);  // the server doesn't know that the button was released
     RunTicks(60);
     EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>());
+
+    Feed::Press(EKey::MouseLeft);
+    RunTicks(15);
+    Match.Wires.BlocksUdp = true;
+    Feed::Release(EKey::MouseLeft);
+    RunTicks(100);
+    Match.Wires.BlocksUdp = false;
+    RunTicks(60);
+    EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>()) << "after three seconds without a network";
 }
 
 TEST_F(ArmedPlayer, StopsFiringAlthoughAMenuHidesTheButton) {
@@ -340,6 +349,13 @@ TEST_F(ArmedPlayer, ShootsTheSlingshotOnReleaseUnlessThatIsCancelled) {
     RunTicks(60);
     EXPECT_EQ(CountActive("StoneTrail ("), 0);
     EXPECT_EQ(Shots(), 5);
+}
+
+TEST_F(ArmedPlayer, ThrowsAGrenadeByItsKeyWithoutAiming) {
+    Equip("Grenade");
+    Feed::Press(EKey::H);
+    ASSERT_TRUE(Match.RunUntil([&] { return WeaponOf(0).Has<WeaponLastShoot>(); }, 30));
+    Feed::Release(EKey::H);
 }
 
 TEST_F(ArmedPlayer, ShootsInTheTickThatHearsOfTheRelease) {

@@ -47,8 +47,8 @@ struct ChargingHandler : AWeaponHandler<Charging> {
 };
 
 struct AttackHandler : AWeaponHandler<Attack> {
-    /// The player's client may still have the weapon before in its hand, and that one's trigger must not throw a
-    /// grenade that nobody has aimed.
+    /// A player's client may still hold the previous weapon for a moment. Its trigger must not throw a grenade that
+    /// nobody has aimed.
     void Handle(const Attack& p_attack, const Command& p_command) override {
         const GameEntity* weapon = WeaponUtil::GetCurrentWeapon(Game(), p_command.Target());
         const auto* mode = weapon ? weapon->TryGet<WeaponRangeShootMode>() : nullptr;

@@ -476,7 +476,8 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         if (Game().Find<Indices::PlayersByTeam>(p_join.TeamId).empty()) return;
         // A player who leaves friends for others doesn't want to be brought back to them.
         if (!p_join.IsReunion && !IsAlone(Game(), joiner)) joiner.TryRemove<LastTeam>();
-        // The invitations to a team that ends now are lost, though nobody has refused them.
+        // The joiner's old team ends, and its open invitations with it. Nobody has refused them, so the joiner may
+        // invite the same guests again at once.
         if (IsAlone(Game(), joiner))
             for (const GameEntity& open : Game().Find<Indices::InvitationsOfTeam>(former))
                 Role().State<AskingPauses>().End(joiner.Get<Id>().Value, open.Get<PlayerInvitation>().PlayerId);

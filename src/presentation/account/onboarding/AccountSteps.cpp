@@ -149,7 +149,7 @@ class AuthOnboardingStep final : public SimpleOnboardingStep, public IAuthStep {
     void AskAgain(const AuthOperation& p_signIn) {
         const bool isAddressWrong =
             m_email->Text().empty() || p_signIn.ErrorMessage() == AuthService::INVALID_ARGUMENTS;
-        // Nobody can correct dots.
+        // The password is shown as dots, so nobody can find the wrong letter in it.
         if (!isAddressWrong && ErrorOf(p_signIn) == EAuthError::Refused) m_password->SetText("");
         (isAddressWrong ? m_email : m_password)->SetFocus(true);
     }

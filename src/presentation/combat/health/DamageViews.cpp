@@ -42,7 +42,9 @@ class DamageTakenView final : public GameView<DamageTakenSettings, DamageTaken, 
             Later(Get().Delay.Seconds(), [this, p_hit] { React(p_hit); });
     }
 
-    void OnChanged(GameEntity&, const DamageRegistered& p_hit) override {
+    void OnChanged(GameEntity& p_victim, const DamageRegistered& p_hit) override {
+        // A hit that the client has not predicted is shown with what the server says.
+        if (CombatUtility::Contains(p_victim.GetOrDefault<DamageTaken>().HitParts, EHitPart::Critical)) return;
         if (Player() && IsInScope(Get().Scope, p_hit.AttackerId, Player()) &&
             CombatUtility::IsCriticalHitOf(Player()->Get<Id>().Value, p_hit))
             ShowHit({.HitParts = p_hit.HitParts, .Position = p_hit.Position, .Direction = p_hit.Direction});

@@ -6,6 +6,7 @@
 #include "data/combat/CombatUI.h"
 #include "data/combat/Health.h"
 #include "data/realm/Tracking.h"
+#include "data/replication/Snapshots.h"
 #include "engine/Loop.h"
 #include "engine/input/Input.h"
 #include "engine/input/Touches.h"
@@ -96,11 +97,12 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         if (IsLinked()) StopBehindMenu();
         if (!IsLinked() || !m_letGoTick || Now() < *m_letGoTick + ROUND_TRIP) return;
         if (!IsNewTick()) return;
-        if (Now() > *m_letGoTick + LATEST_CORRECTION)
-            m_letGoTick.reset();
-        else if (IsInFocus() && Behaviour() == EHoldableFocusBehaviour::FocusHoldButton)
+        if (IsInFocus() && Behaviour() == EHoldableFocusBehaviour::FocusHoldButton)
             // The server may already have had the next weapon when the button was let go. Nobody has aimed that one.
             m_letGoItem == Entity().Get<Id>().Value ? FocusHoldButton<false>() : CancelShot();
+        else if (Game().UniqueOrDefault<Networking::Snapshots::LastSnapshotAppliedTick>().Value >
+                 *m_letGoTick + LATEST_CORRECTION)
+            m_letGoTick.reset();  // not by the clock: during a hole in the network, nobody hears of the server
     }
     /// A key or another finger may open a menu while the button is held. Nobody can aim behind it.
     void StopBehindMenu() {

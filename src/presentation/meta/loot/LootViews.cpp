@@ -20,7 +20,8 @@ using Holdables::HoldableOwner;
 /// If an event is further ahead of the client's clock than this, its animation is left out.
 constexpr uint32_t MAX_TICKS_AHEAD = 5;
 
-/// False for what happened before it came into sight: a chest that somebody has opened, or loot that lies there.
+/// False for what happened long before the player saw it: a chest that was opened earlier, or loot that already lies
+/// there.
 static bool IsNews(uint32_t p_tick, uint32_t p_now) {
     constexpr uint32_t LONG_AGO = 30;
     return p_tick + LONG_AGO > p_now;

@@ -39,8 +39,9 @@ static bool IsIdleInHub(const GameEntity& p_player, UIContext& p_ui) {
 
 struct ActivateMicrophoneHintSetter final : AHintSetter {
     ActivateMicrophoneHintSetter() : AHintSetter(ActivateMicrophone, HintShownActivateMicrophone()) {}
-    /// The button must exist in the content, and somebody must be able to hear the player. It would mute a player who
-    /// has found it alone. While the hint is shown, that press only ticks it off.
+    /// The button must exist in the content, and somebody must be able to hear the player. A player who has already
+    /// switched the microphone on must not read this hint, because the button would mute him. The hint itself stays
+    /// after the press, so that it can be ticked off.
     bool ShouldShowHint(const GameEntity& p_player) const override {
         const UIEntity* button = UI().Find<Indices::HudElement>(EHudElement::MuteSelf);
         const bool isUseful =

@@ -56,8 +56,8 @@ private:
         return binding && !IsMouseButton(binding->Get().Key);
     }
 
-    /// The second tap of a double tap, when the first one has opened something at that place: a question that nobody
-    /// has read yet. A button that was made anew has the same name, and takes both.
+    /// True for the second tap of a double tap, when the first one has opened something else at that place. It would
+    /// answer a question that nobody has read yet. A button that was made anew keeps its name, and takes both taps.
     static bool IsEcho(const Finger& p_finger) {
         constexpr double SECONDS = 0.3;
         constexpr float NEAR = 0.06f;  // share of the screen's height
