@@ -135,8 +135,17 @@ struct PinVisibilityUpdater : AOverlaySystem {
     static constexpr auto Whom = AllOf<Pin, PinDistance, DistanceToLocalPlayer, AngleToLocalPlayer, PinVisibleAngle>();
     void Update(UIEntity& p_pin) {
         const FloatRange band{p_pin.Get<PinDistance>().Min, FarthestOf(p_pin)};
-        const bool isInCone = std::abs(p_pin.Get<AngleToLocalPlayer>().Value) <= p_pin.Get<PinVisibleAngle>().Angle / 2;
+        const float angle = std::abs(p_pin.Get<AngleToLocalPlayer>().Value);
+        const bool isInCone = angle <= p_pin.Get<PinVisibleAngle>().Angle / 2 || IsAtFeet(p_pin, angle);
         p_pin.Set<PinVisible>(isInCone && band.IsInRange(p_pin.Get<DistanceToLocalPlayer>().Distance));
+    }
+
+private:
+    /// Somebody who stands on a fallen friend or on loot looks far above it, and must be able to use it all the same.
+    static bool IsAtFeet(const UIEntity& p_pin, float p_angle) {
+        constexpr float NEAR = 1.3f, STRAIGHT_DOWN = 85;
+        return p_pin.Is<PinInteractable>() && p_angle <= STRAIGHT_DOWN &&
+               p_pin.Get<DistanceToLocalPlayer>().Distance < NEAR;
     }
 };
 

@@ -187,8 +187,7 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
 
     /// The caption of a usable pin is neither under the cards nor cut off by the side of the screen.
     void KeepWhole(Vector2& p_anchor) const {
-        const float halfHeight = m_rect->WorldRect().Height / Screen::Height() / 2;
-        if (p_anchor.Y > -halfHeight) p_anchor.Y = std::max(p_anchor.Y, LOWEST_TO_USE);
+        p_anchor.Y = std::max(p_anchor.Y, LOWEST_TO_USE);
         if (!m_caption || p_anchor.X < 0 || p_anchor.X > 1) return;
         const float half = std::min(m_caption->WorldRect().Width / Screen::Width() / 2, 0.5f);
         p_anchor.X = Clamp(p_anchor.X, half, 1 - half);

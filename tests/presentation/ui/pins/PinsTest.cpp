@@ -68,6 +68,23 @@ TEST_F(PinsOnScreen, OneShowsInItsBandAndConeUnlessSomethingIsInTheWay) {
     EXPECT_FALSE(IsDisplayed(&pin));
 }
 
+TEST_F(PinsOnScreen, WhatLiesAtThePlayersFeetCanBeUsed) {
+    for (const char* kind : {"LootPin", "RevivePin"}) {
+        for (const float ahead : {0.15f, 0.4f, 1.f}) {
+            const bool isLoot = kind == std::string_view("LootPin");
+            UIEntity& pin = Make(kind, {0, isLoot ? 1.15f : 0.8f, ahead});
+            if (isLoot) pin.Add<PinTap>({});
+            Match.RunTicks(15);
+            SCOPED_TRACE(std::string(kind) + " " + std::to_string(ahead));
+            EXPECT_TRUE(IsDisplayed(&pin));
+            EXPECT_FALSE(pin.Is<PinStickingVisibility>());
+            EXPECT_TRUE(Engine::FindTouchable("Button"));
+            pin.Set<Destroyed>(true);
+            Match.RunTicks(3);
+        }
+    }
+}
+
 TEST_F(PinsOnScreen, OneThatHasFadedOutIsNotLaidOutUntilItShowsAgain) {
     UIEntity& pin = Make("IconPin", {0, 2, 10});
     const Engine::Object& body = Engine::PartOf<Engine::Object>(ObjectOf(pin), "Body");
