@@ -22,7 +22,9 @@ static bool g_isBuilding = false;
 static Engine::Routine BuildKnownShaders() {
     for (const std::string& line : KnownShaders()) {
         Engine::Shaders::Build(line);
-        co_await Engine::NextFrame();
+        // The software driver needs 0.2 s for all of them. Each one gives free memory back, so all must come before the
+        // memory for a crowd is made ready.
+        if (!Engine::Display::IsEmulated()) co_await Engine::NextFrame();
     }
     Engine::Shaders::FreeCompiler();
     g_isBuilding = false;
