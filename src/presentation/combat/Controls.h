@@ -1,5 +1,7 @@
 // Functions that the screens of combat share.
 #pragma once
+#include "data/combat/Aiming.h"
+#include "data/combat/AttackGate.h"
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Label.h"
 #include "net/inputs/InputService.h"
@@ -23,6 +25,16 @@ void Listen(JAction<>& p_event, TView* p_view, void (TView::*p_handler)()) {
     p_event.Always([p_view, p_handler] {
         if (p_view->IsLinked()) (p_view->*p_handler)();
     });
+}
+
+/// Asks for an attack. A weapon that fires when its button is let go must be drawn first, and a short tap, or a button
+/// that needs no aiming, hasn't done that.
+inline void RequestAttack(Contexts& p_client, const GameEntity* p_weapon) {
+    using namespace Combat::Weapon;
+    const auto* mode = p_weapon ? p_weapon->TryGet<WeaponRangeShootMode>() : nullptr;
+    if (mode && mode->ShootMode == ERangeWeaponShootMode::Release && !p_weapon->Is<WeaponRangeWaitingRelease>())
+        CreateInput<Input::WeaponRangeCharging>(p_client);
+    CreateInput<Input::Attack>(p_client);
 }
 
 /// Places an element at a share of its parent's size.

@@ -474,13 +474,13 @@ struct JoinTeamHandler : ATeamHandler<JoinTeam> {
         }
         // Two players who have invited each other may accept in the same tick, and would only change places.
         if (Game().Find<Indices::PlayersByTeam>(p_join.TeamId).empty()) return;
-        // A player who leaves friends for others doesn't want to be brought back to them.
-        if (!p_join.IsReunion && !IsAlone(Game(), joiner)) joiner.TryRemove<LastTeam>();
-        // The joiner's old team ends, and its open invitations with it. Nobody has refused them, so the joiner may
-        // invite the same guests again at once.
         if (IsAlone(Game(), joiner))
+            // The joiner's old team ends, and its open invitations with it. Nobody has refused them, so the joiner may
+            // invite the same guests again at once.
             for (const GameEntity& open : Game().Find<Indices::InvitationsOfTeam>(former))
                 Role().State<AskingPauses>().End(joiner.Get<Id>().Value, open.Get<PlayerInvitation>().PlayerId);
+        else if (!p_join.IsReunion)
+            joiner.TryRemove<LastTeam>();  // a player who leaves friends for others doesn't want them back
         joiner.Replace<TeamRef>({p_join.TeamId});
         joiner.Replace<TeamNameRef>({team->Get<Team>().Name});
         // Friends who have met in a match want to find each other again after it.

@@ -64,13 +64,11 @@ struct DamageDealtAdder : DrovSystem {
         int32_t parts = 0;
         for (const GameEntity& victim : victims) parts |= static_cast<int32_t>(victim.Get<DamageTaken>().HitParts);
         // A hit is shown at once, but only the server knows that it is critical.
-        bool isCritical = false;
         for (const GameEntity& victim : m_confirmed)
-            isCritical |= CombatUtility::IsCriticalHitOf(player, victim.Get<DamageRegistered>());
-        if (!victims.empty() || isCritical)
-            p_overlay.Replace<DamageDealt>(
-                {isCritical ? CombatUtility::Add(static_cast<EHitPartMask>(parts), EHitPart::Critical)
-                            : static_cast<EHitPartMask>(parts)});
+            if (CombatUtility::IsCriticalHitOf(player, victim.Get<DamageRegistered>()))
+                parts |= static_cast<int32_t>(CombatUtility::Add({}, EHitPart::Critical));
+        if (!victims.empty() || parts != 0)
+            p_overlay.Replace<DamageDealt>({static_cast<EHitPartMask>(parts)});
         else
             p_overlay.TryRemove<DamageDealt>();
     }

@@ -75,11 +75,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         // Another window has taken the focus, so nobody has let go of the string.
         if (!IS_DOWN && !Engine::Input::HasFocus()) return CancelShot();
         CreateInput<Inputs::ToggleHoldableFocus>(Role());
-        if (!FiresAtOnce(IS_DOWN)) return;
-        // After a tap that was shorter than a tick, nobody has drawn the weapon yet.
-        if (!IS_DOWN && !Entity().Is<Combat::Weapon::WeaponRangeWaitingRelease>())
-            CreateInput<Combat::Weapon::Input::WeaponRangeCharging>(Role());
-        CreateInput<Combat::Weapon::Input::Attack>(Role());
+        if (FiresAtOnce(IS_DOWN)) RequestAttack(Role(), &Entity());
     }
     /// True when the button must also ask for the shot: the weapon itself would ask only after the tick that raises or
     /// lowers it.

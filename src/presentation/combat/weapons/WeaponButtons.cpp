@@ -22,11 +22,7 @@ static bool IsInMode(const GameEntity& p_weapon, ERangeWeaponShootMode p_mode) {
 class AttackInputView final : public ViewOf<UIEntity> {
     void OnAwake() override { Listen(m_attack->OnClick, this, &AttackInputView::Attack); }
     void Attack() {
-        if (!Player() || Player()->Is<Controls::Frozen>()) return;
-        // This button needs no aiming, but the server asks for a drawn weapon.
-        if (const GameEntity* weapon = LocalWeapon(Game()); weapon && IsInMode(*weapon, Release))
-            CreateInput<Input::WeaponRangeCharging>(Role());
-        CreateInput<Input::Attack>(Role());
+        if (Player() && !Player()->Is<Controls::Frozen>()) RequestAttack(Role(), LocalWeapon(Game()));
     }
 
     Part<DrovButtonBase> m_attack{*this, "Attack"};

@@ -124,6 +124,7 @@ class DailyOffersTabView final : public AShopTabView<DailyOffers> {
 public:
     /// The player may just have unpacked one of these cards, and the collection arrives after the offers.
     void ShowWhatIsNew() {
+        if (!IsLinked()) return;  // the menu is just opening again, and the offers follow
         for (const auto& [slot, card] : m_slots) slot->SetNew(card && !CardsUtility::Owns(Role(), card));
     }
 
