@@ -83,8 +83,9 @@ private:
         for (Restart(); IsLoading() || SecondsSinceStart() < arrival + UNTIL_LOADING;) co_await Engine::NextFrame();
         TellArrival("Behind the loading screen", arrival);
         Restart();
-        constexpr int SECONDS_TO_SETTLE = 20;
-        for (int second = 0; second < SECONDS_TO_SETTLE; ++second) {
+        // Names are most restless just after the arrival, so a film begins there.
+        const int secondsToSettle = m_film.IsWanted() ? 1 : 20;
+        for (int second = 0; second < secondsToSettle; ++second) {
             FaceOthers();
             co_await Engine::Seconds(1);
         }

@@ -52,6 +52,7 @@ void Film::Take() {
             if (!object) continue;
             const bool isShown = Engine::IsVisible(*object);
             Part& part = m_parts[Format("%s of %u", name, pin.Get<UI::GameEntityRef>().EntityId)];
+            part.LookedAtIn = Engine::FrameCount();
             if (part.IsInPicture && isInPicture && part.IsShown != isShown)
                 part.ChangedAt.push_back(Engine::GameTime());
             part.IsInPicture = isInPicture;
@@ -62,6 +63,11 @@ void Film::Take() {
             if (object->Name() == "Triangle")  // its corners are empty
                 signs.push_back({Engine::Grown(place, -place.Width / 4), root->SiblingIndex()});
         }
+    }
+    for (auto& [name, part] : m_parts) {
+        if (part.LookedAtIn == Engine::FrameCount() || !part.IsShown || !part.IsInPicture) continue;
+        part.IsShown = false;  // the whole sign is gone
+        part.ChangedAt.push_back(Engine::GameTime());
     }
     const auto lies = [&](const Drawn& p_part) {
         return std::ranges::any_of(names, [&](const Drawn& p_name) {

@@ -22,6 +22,7 @@ public:
 private:
     struct Part {
         bool IsInPicture = false, IsShown = false;
+        uint64_t LookedAtIn = 0;
         std::vector<double> ChangedAt = {};
     };
 

@@ -18,6 +18,7 @@
 #include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
 #include "ecs/ContextListener.h"
+#include "engine/Equality.h"
 #include "engine/Routine.h"
 
 namespace Drovix::DB {
@@ -117,6 +118,23 @@ struct AvatarAutoGet : DrovSystem {
         }
         AddToBatch(DBIO(), &GetAvatarsRequest::AvatarIds, missing);
     }
+};
+
+/// The message that somebody has changed clothes doesn't reach a player whose connection is lost at that moment. Such
+/// a player gets a new entity when the connection is back.
+struct AvatarRefresher : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::LocalPlayer>();
+    static constexpr ETrigger When = ETrigger::Added;
+    bool IsReady() const { return !CLIOptions::IsBot(); }
+    void Initialize() { m_others = DB().GetGroup(AllOf<Avatar>().NoneOf<LocalUser>()); }
+    void Update(GameEntity&) {
+        std::vector<std::string> known;
+        for (const DBEntity& record : m_others) known.push_back(record.Get<Avatar>().Id);
+        AddToBatch(DBIO(), &GetAvatarsRequest::AvatarIds, known);
+    }
+
+private:
+    GroupOf<In::DB> m_others;
 };
 
 struct UserAvatarAdder : DrovSystem {
@@ -231,7 +249,11 @@ private:
         if (avatars.HasFailed())
             AddToBatch(DBIO(), &GetAvatarsRequest::AvatarIds, p_ids);
         else
-            for (const auto& [id, avatar] : avatars.Result().Avatars) Upsert(DB(), avatar);
+            for (const auto& [id, avatar] : avatars.Result().Avatars) {
+                // To dress somebody takes long, also in the clothes that the player already wears.
+                const DBEntity* known = DB().Find<Indices::DBId>(id);
+                if (!known || !known->Has<Avatar>() || !AreEqual(known->Get<Avatar>(), avatar)) Upsert(DB(), avatar);
+            }
     }
 
     Engine::Routines m_routines;
@@ -242,6 +264,7 @@ private:
 SCHEDULED(DB::DBIdCreator)
 SCHEDULED_FOR(DB::UserAutoGet, GameEntity, UIEntity)
 SCHEDULED(DB::AvatarAutoGet)
+SCHEDULED(DB::AvatarRefresher)
 SCHEDULED(DB::UserAvatarAdder)
 SCHEDULED(DB::UserAutoDelete)
 SCHEDULED(DB::AvatarAutoDelete)

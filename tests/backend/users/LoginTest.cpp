@@ -223,6 +223,23 @@ TEST(Routing, LeadsToTheServerThatTheBackendNamesOrTellsOfABan) {
     WAIT(online, !isToldOfBan());
 }
 
+TEST(UserRecords, OfOthersWhoHaveChangedClothesMeanwhileAreReadAgainAfterALostConnection) {
+    TestOnline online;
+    Contexts &client = online.AddPlayer("Ann"), &server = online.Server();
+    online.AddPlayer("Bob");
+    const std::string bob =
+        online.Ended(DB::Call(server.dBIO, Api::Avatars::GetIDForUser, {online.IdOf("Bob")})).Result().AvatarId;
+    const auto look = [&] {
+        const DBEntity* record = client.dB.Find<Indices::DBId>(bob);
+        return record && record->Has<Api::Avatar>() ? record->Get<Api::Avatar>().SkinColor : -1;
+    };
+    WAIT(online, look() != -1);
+    const Api::Avatar saved{.Id = bob, .SkinColor = look() + 1};
+    EXPECT_FALSE(online.Ended(DB::Call(server.dBIO, Api::Avatars::Set, saved)).HasFailed());
+    LocalPlayerOf(client.game)->Set<Players::LocalPlayer>(false);
+    WAIT(online, look() == saved.SkinColor);
+}
+
 TEST(UserRecords, ComeInOneBatchAlsoAfterFailuresAndStayWhileReferredTo) {
     TestOnline online;
     Contexts& server = online.Server();

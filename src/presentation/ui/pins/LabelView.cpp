@@ -64,6 +64,7 @@ class LabelView final : public GameView<NameLabelSettings> {
     bool IsInRange(const GameEntity& p_viewer, Vector3 p_place) const {
         // Somebody who walks along the limit would get a new pin again and again.
         const bool hasPin = m_pin.Get();
+        if (hasPin && Pins::IsSteady(*m_pin.Get())) return true;  // it has only just come into sight
         float range = p_viewer.Is<Episodes::InHQ>() ? Get().RangeInHQ : Get().Range;
         if (hasPin) range += 5;
         const auto* crowded = Role().uI.TryUnique<Pins::CrowdedNames>();

@@ -94,7 +94,10 @@ FIELDS(PinLabelRanges, ExtremeCloseRange, CloseRange, MediumRange, LongRange, Sc
 /// counts as one range nearer. If names would cover each other, only the nearest is shown.
 class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable> {
     void OnChanged(UIEntity&, const UI::Displayable& p_display) override {
-        if (p_display.IsVisible) SetEnabled(true);
+        if (!p_display.IsVisible) return;
+        SetEnabled(true);
+        // The small signs of others lie below the letters of a name.
+        if (m_name && !m_name->IsShown()) Owner().SetSiblingIndex(0);
     }
     void OnUpdate() override {
         if (!IsLinked()) return;
@@ -143,7 +146,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         if (m_isInHQ && wasShown && !m_name->IsShown()) m_names.MakeWay();
         if (m_isInHQ && !wasShown && m_name->IsShown()) {
             KeepSteady(Entity());
-            Owner().SetSiblingIndex(SIZE_MAX);  // the small signs of others lie below its letters
+            Owner().SetSiblingIndex(SIZE_MAX);
         }
         Fade(m_level, stays || hasRoom);
         return hasRoom;

@@ -18,7 +18,7 @@ inline void MovePin(UIEntity& p_pin, Vector3 p_place) {
 /// Call it when somebody's name or sign in the hub has come or gone. People, names and walls pass each other all the
 /// time there, so the crowd would blink.
 inline void KeepSteady(UIEntity& p_pin) {
-    constexpr double SECONDS = 1.05;  // a second, and a frame
+    constexpr double SECONDS = 1.2;  // a second, and some frames
     p_pin.Replace<PinSteady>({Engine::GameTime() + SECONDS});
 }
 inline bool IsSteady(const UIEntity& p_pin) { return Engine::GameTime() < p_pin.GetOrDefault<PinSteady>().Until; }
