@@ -65,9 +65,12 @@ struct Motion {
 FIELDS(Motion, Value)
 COMPONENT(Motion, .Game = {.Number = 136, .Changed = 620}, .Key = 76, .InBackup = true)
 WATCHED_PLACE(Motion, OnGround)
-/// The avatar's steps follow this value, with a delay, so it needs no more digits.
+/// The avatar's steps follow this value, with a delay, so it needs no more digits. But a player who creeps must not
+/// seem to stand.
 inline Motion ForWatchers(const Motion& p_motion) {
-    return {VectorExtension::SetY(VectorExtension::Rounded(p_motion.Value, 16), 0)};
+    constexpr float CREEPING = 0.1f;  // metres a tick
+    const float steps = p_motion.Value.SqrLength() < CREEPING * CREEPING ? 64 : 16;
+    return {VectorExtension::SetY(VectorExtension::Rounded(p_motion.Value, steps), 0)};
 }
 
 }

@@ -154,7 +154,7 @@ private:
 
 /// Ends an emote. Otherwise its camera would stay on during cinematics, and after the player was knocked out.
 struct EmoteRemover : DrovSystem {
-    static constexpr float WALKING = 0.1f;  ///< metres a tick
+    static constexpr float WALKING = 0.05f;  ///< metres a tick; a player who crouches is slow
     static constexpr auto Whom = AllOf<Emote, Authority>();
 
     void Update(GameEntity& p_entity) {
@@ -162,7 +162,11 @@ struct EmoteRemover : DrovSystem {
         const bool isOver = Times::Duration::Between(emote.StartTick, TimeHelpers::Now(Role())) > emote.Lifetime;
         const bool isCutOff = p_entity.Has<KnockedOut>() || p_entity.Has<Cinematics::CinematicRef>();
         const bool isWalking = p_entity.GetOrDefault<Animations::Motion>().Value.Length() > WALKING;
-        if (isOver || isCutOff || isWalking) p_entity.Remove<Emote>();
+        // The emote's camera looks at the player from outside, so nobody can aim.
+        const auto* held = p_entity.TryGet<Combat::Weapon::CurrentWeapon>();
+        const GameEntity* weapon = held ? Game().Find<Indices::Id>(held->WeaponId) : nullptr;
+        const bool isFighting = weapon && weapon->Is<Holdables::HoldableInFocus>();
+        if (isOver || isCutOff || isWalking || isFighting) p_entity.Remove<Emote>();
     }
 };
 

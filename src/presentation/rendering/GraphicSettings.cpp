@@ -177,8 +177,8 @@ struct GraphicSettingsApplier : DrovSystem {
         Engine::Lighting().HasFog = settings.Fog;
 
         // The view of the culling reads the view distance and whether there is eye candy.
-        GameEntity* camera = Game().UniqueEntity<Cameras::FPSCamera>();
-        if (camera && camera->Has<Cameras::LayerCulling>()) camera->Replace(camera->Get<Cameras::LayerCulling>());
+        for (GameEntity& camera : Game().GetGroup(AllOf<Cameras::LayerCulling>()))
+            camera.Replace(camera.Get<Cameras::LayerCulling>());
 
         const auto* known = Config().TryUnique<Realms::RealmConfigComponent>();
         if (!known) return;

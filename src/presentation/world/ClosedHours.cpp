@@ -59,8 +59,9 @@ class TimedSessionOverlayView final
         const auto* timer = Entity().TryGet<Times::Timer>();
         const Times::Duration left = timer ? TimeHelpers::GetRemaining(*timer, Role()) : Times::Duration();
         const bool isChanging = Entity().Is<TimedSessionInTransition>();
+        // At the end of the countdown, the server removes the timer and asks the services whether the world is open.
         const bool isOpening =
-            timer && left <= Role().config.Unique<TimedSessionConfigComponent>().TransitionMinWaitDuration;
+            !timer || left <= Role().config.Unique<TimedSessionConfigComponent>().TransitionMinWaitDuration;
         m_opening->SetActive(isChanging && isOpening);
         m_closing->SetActive(isChanging && !isOpening);
         m_closed->SetActive(!isChanging);

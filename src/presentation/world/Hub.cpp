@@ -67,7 +67,14 @@ struct OpenSocialMenuHandler : MenuOpener<Inputs::OpenSocialMenu, SocialMenu, &M
 struct HQOverlayUpdater : DrovSystem {
     void Execute() {
         UIEntity* menu = UI().UniqueEntity<CurrentMenu>();
-        if (IsInHQ()) return SetDisplayed(Open<HQOverlay>(UI(), Config().Unique<OverlayConfigComponent>().HQ), !menu);
+        if (IsInHQ()) {
+            m_ticksOutside = 0;
+            return SetDisplayed(Open<HQOverlay>(UI(), Config().Unique<OverlayConfigComponent>().HQ), !menu);
+        }
+        // When the world closes or opens, the player and the film by the campfire may change in different snapshots.
+        // What the player is reading must stay open until the next one.
+        constexpr int NEXT_SNAPSHOT = 5;
+        if (++m_ticksOutside < NEXT_SNAPSHOT) return;
         // After a lost connection, the first snapshots come before the server knows whose client this is. What the
         // player was reading, or has just bought in the shop, must still be there.
         if (!LocalPlayerOf(Game()) && IsLoadingScreenUp(UI())) return;
@@ -100,6 +107,8 @@ private:
         const GameEntity* cinematic = Game().Find<Indices::Id>(player->Get<Cinematics::CinematicRef>().Id);
         return cinematic && cinematic->Is<TimedSessions::ClosedHoursCinematic>();
     }
+
+    int m_ticksOutside = 0;
 };
 
 struct HQOverlaySettings {

@@ -27,11 +27,16 @@ static bool HasWholeDeck(Contexts& p_client, const GameEntity& p_player) {
 
 void PlayPresses::Press(Contexts& p_client, bool p_isPlay, double p_since) {
     const GameEntity* player = LocalPlayerOf(p_client.game);
-    if (!player || HasFriendJustPressed(p_since) || IsOnItsWay(p_since)) return;
+    if (!player || IsEcho() || HasFriendJustPressed(p_since) || IsOnItsWay(p_since)) return;
     // A player may always leave the waiting line, even if its deck is no longer complete.
     if (p_isPlay && !HasWholeDeck(p_client, *player)) return;
     m_pressedAt = Engine::GameTime();
     CreateInput<Spawning::Inputs::ToggleWantToPlay>(p_client);
+}
+
+bool PlayPresses::IsEcho() const {
+    constexpr double HASTE = 0.5;  // seconds
+    return Engine::GameTime() < m_pressedAt + HASTE;
 }
 
 bool PlayPresses::IsOnItsWay(double p_since) const {

@@ -13,6 +13,9 @@ public:
     void Press(Contexts& p_client, bool p_isPlay, double p_since);
 
 private:
+    /// The second of two hasty presses. "Play" and "Cancel" have the same key, so it would undo the first one.
+    bool IsEcho() const;
+
     /// Friends who press "Play" together must both stay in the line, and those who press "Cancel" together must both
     /// leave it. The first one turns the button of the other into its opposite, when the other's finger is already on
     /// its way.

@@ -185,12 +185,16 @@ struct FrozenServerLeaver : DrovSystem {
     static constexpr uint32_t PATIENCE = 450;
     /// In ticks. A server sends five snapshots in this time.
     static constexpr uint32_t SILENCE = 15;
+    static constexpr uint32_t REMINDER = 10;
 
     void Execute() {
         const bool isKnown = Game().HasUnique<LastSnapshotAppliedTick>();
         m_waited = isKnown && !Game().Is<SnapshotApplied>() ? m_waited + 1 : 0;
         // Before the first snapshot, the server doesn't know the player yet, and would ignore a purchase that ends now.
         Role().State<InputService>().SetServerSilent(!isKnown || m_waited >= SILENCE);
+        // After a large snapshot, the server waits until it hears that it has arrived. That message may be lost.
+        if (m_waited != 0 && m_waited % REMINDER == 0)
+            Role().State<InputService>().Create<SnapshotReceived>({Game().Unique<LastSnapshotAppliedTick>().Value});
         const auto server =
             m_waited == PATIENCE ? Role().State<NetworkPeerResolver>().TryResolveClient(SERVER_ID) : nullptr;
         if (!server) return;

@@ -1,7 +1,7 @@
 // The bytes of a snapshot, after the tag 0 of its datagram. Numbers are MessagePack.
 //
-//     payload    array of 1 + n: extension 98 with the n sizes, then n pieces of the body, each an LZ4 block in a bin
-//     32 body       tick, reference tick (0: a full snapshot), number of entities (always five bytes), the entities
+//     payload    array of 1 + n: extension 98 with the n sizes, then n pieces of the body, each an LZ4 block (bin 32)
+//     body       tick, reference tick (0: a full snapshot), number of entities (always five bytes), the entities
 //     entity     its id less the one before, for each component by ascending number its data key and body, then 0
 #pragma once
 #include <optional>

@@ -241,8 +241,10 @@ struct UIClickedPlayCancelEventCreator : OnCommand<Episodes::Spawning::Inputs::T
         const GameEntity& player = p_command.Target();
         if (!TeamOf(player)) return;
         const auto size = static_cast<int32_t>(TeamOf(player)->PlayersData.size());
-        const auto* line = PartOf<Episodes::InWaitingLine>(player.Get<TeamRef>().TeamId);
-        if (line && !Episodes::Matchmaking::HasJustJoined(*line, TimeHelpers::Now(Role())))
+        const uint32_t team = player.Get<TeamRef>().TeamId;
+        const auto* line = PartOf<Episodes::InWaitingLine>(team);
+        const auto& changes = Role().State<Episodes::Matchmaking::LineChanges>();
+        if (line && changes.MayUndo(team, player.Get<Id>().Value, TimeHelpers::Now(Role())))
             Tell<UIClickedCancelEvent>(&player, {size, std::trunc(SecondsSince(line->StartTick))});
         else
             Tell<UIClickedPlayEvent>(&player, {size});

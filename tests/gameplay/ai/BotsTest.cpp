@@ -163,7 +163,7 @@ TEST_F(ABot, FillsItsMagazineBetweenFights) {
     const auto rifle = [&] { return Combat::WeaponUtil::GetCurrentWeapon(Arena.Game(), *Bot); };
     ASSERT_TRUE(Within(2, rifle));
     rifle()->Replace<WeaponMagazine>({3});
-    EXPECT_TRUE(Within(8, [&] { return rifle() && rifle()->Get<WeaponMagazine>().Current > 20; }));
+    EXPECT_TRUE(Within(8, [&] { return rifle() && rifle()->Get<WeaponMagazine>().Current == 20; }));
 }
 
 TEST_F(ABot, RevivesNobodyBeforeAnEnemyInSightHasFallen) {

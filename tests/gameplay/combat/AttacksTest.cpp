@@ -20,7 +20,7 @@ TEST(Hitscan, PassesFriendsAndWhoIsDownAndStopsAtWalls) {
     };
     fight.Settle();
     shoot();
-    EXPECT_EQ(fight.HealthOf(1), 91);
+    EXPECT_EQ(fight.HealthOf(1), 89);
     EXPECT_EQ(fight.HealthOf(2), 100);
     const auto shotFromWithin = [&](int p_player) {
         const CombatUtility::ShootInfo ray{fight.ChestOf(p_player), -RIGHT};
@@ -31,7 +31,7 @@ TEST(Hitscan, PassesFriendsAndWhoIsDownAndStopsAtWalls) {
 
     fight.AddBox({0, 1, 8.5f}, {4, 4, 1});
     shoot();
-    EXPECT_EQ(fight.HealthOf(1), 91);
+    EXPECT_EQ(fight.HealthOf(1), 89);
     EXPECT_NEAR(fight.WeaponOf(0).Get<HitscanShootTrail>().EndPosition.Z, 8, 0.01f);
     fight.Settle();
     EXPECT_FALSE(fight.WeaponOf(0).Has<HitscanShootTrail>());
@@ -73,7 +73,25 @@ TEST_P(OnWiresOf, EverybodySeesAHitOnceAndTheShooterAtOnce) {
         EXPECT_EQ(registered[client].size(), 1u);
     }
     EXPECT_LE(taken[0][0], 1);
-    EXPECT_EQ(fight.OnClient(1).Get<CurrentHealth>().Value, 91);
+    EXPECT_EQ(fight.OnClient(1).Get<CurrentHealth>().Value, 89);
+}
+
+TEST(Hitscan, APlayerSeesTheOwnHitAlsoWhenAFriendHitsTheSameEnemyInThatTick) {
+    CleanFight fight({"occult", "fixers", "occult"});
+    Contexts& client = fight.Match.Client(0);
+    const uint32_t own = IdOf(fight.OnServer(0)), mate = IdOf(fight.OnServer(2)), target = IdOf(fight.OnServer(1));
+    uint32_t shot = 0;
+    for (const auto& order : {std::array{own, mate}, {mate, own}}) {
+        for (const uint32_t attacker : order) {
+            CreateCommand<Damage>(client, {.AttackerId = attacker, .TargetId = target, .Tick = ++shot, .Value = 5});
+            CreateCommand<DamageValidated>(client, {.AttackerId = attacker, .TargetId = target, .Value = 5});
+        }
+        fight.Match.RunTicks(1);
+        const GameEntity& enemy = *TestFight::Find(client, 1);
+        ASSERT_TRUE(enemy.Has<DamageRegistered>() && enemy.Has<DamageTaken>());
+        EXPECT_EQ(enemy.Get<DamageRegistered>().AttackerId, own);
+        EXPECT_EQ(enemy.Get<DamageTaken>().InstigatorRef, own);
+    }
 }
 
 /// Player 1 runs across the line of fire. Player 0 turns, by inputs, to where its screen shows it, and shoots.
@@ -102,7 +120,7 @@ static int HitsOnARunner(CleanFight& p_fight, int p_shots, int p_ticksBetween) {
 TEST(Hitscan, HitsARunnerWhereTheShooterSawIt) {
     for (const double delay : {0.0, 0.05, 0.1}) {
         CleanFight fight({"occult", "fixers"}, delay);
-        EXPECT_EQ(HitsOnARunner(fight, 9, 4), 9) << delay << " s each way";
+        EXPECT_EQ(HitsOnARunner(fight, 9, 6), 9) << delay << " s each way";
     }
 }
 
@@ -276,7 +294,7 @@ TEST_P(OnWiresOf, APredictedExplosionIsNotMadeAgainByTheServersReport) {
         for (const GameEntity& blast : fight.Match.Client(0).game.GetGroup(AllOf<Weapon::Explosion>()))
             seen.insert(IdOf(blast));
     EXPECT_EQ(seen.size(), 1u);
-    EXPECT_EQ(fight.HealthOf(1), 100 - 9 - 18);
+    EXPECT_EQ(fight.HealthOf(1), 100 - 11 - 22);
 }
 
 /// The signs of a hit must agree with its number, and with what it did.

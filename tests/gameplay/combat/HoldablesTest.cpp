@@ -29,7 +29,7 @@ TEST(Holdables, AToolReplacesTheWeaponWhichComesBackAsItWas) {
         ASSERT_TRUE(TestFight::HeldIn(*role, 0));
         EXPECT_EQ(IdOf(*TestFight::HeldIn(*role, 0)), rifle);
     }
-    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 23);
+    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 19);
     EXPECT_EQ(fight.Match.Server().game.Find<Indices::HoldableToolOwner>(IdOf(fight.OnServer(0))).size(), 3u);
 }
 
@@ -43,9 +43,9 @@ TEST(Holdables, AReloadThatATimeWithTheMapInterruptsBeginsAgain) {
     fight.Send<DropHoldable>(0);
     fight.AwaitHeld(0, "Rifle");
     fight.Match.RunTicks(duration - 10);
-    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 23);
+    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 19);
     fight.Match.RunTicks(20);
-    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 24);
+    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 20);
     EXPECT_FALSE(fight.WeaponOf(0).Has<WeaponReloading>());
 }
 
@@ -58,7 +58,7 @@ TEST(Holdables, AReloadEndsAlsoWhenTheClockLeapsOverItsEnd) {
     GameContext& game = fight.Match.Server().game;
     game.ReplaceUnique<Times::Tick>({game.Unique<Times::Tick>().Current + 1000});
     fight.Match.RunTicks(2);
-    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 24);
+    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 20);
 }
 
 TEST(Holdables, ABallIsCarriedThrownAheadAndLeftByWhoGoes) {

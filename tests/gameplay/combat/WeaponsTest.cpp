@@ -69,11 +69,11 @@ TEST(ShootModes, AHeldRifleEmptiesItsMagazineReloadsAndKeepsItsAim) {
     };
     fight.Send<ToggleHoldableFocus>(0);
     ASSERT_TRUE(fight.Match.RunUntil([&] { return pitch() > 0.4f; }, 30)) << "it kicks";
-    ASSERT_TRUE(fight.Match.RunUntil([&] { return magazine() == 0; }, 24 * 4));
+    ASSERT_TRUE(fight.Match.RunUntil([&] { return magazine() == 0; }, 20 * 5));
     ASSERT_TRUE(fight.Match.RunUntil([&] { return fight.WeaponOf(0).Has<WeaponReloading>(); }, 3));
     fight.Send<ToggleHoldableFocus>(0);
     fight.Match.RunTicks(60);
-    EXPECT_EQ(magazine(), 24);
+    EXPECT_EQ(magazine(), 20);
     EXPECT_LT(pitch(), 0.1f);
 }
 
@@ -108,7 +108,7 @@ TEST(ShootModes, ASlingshotFiresOnReleaseUnlessCancelledOrPutAway) {
     draw();
     fight.Arm(0, "Rifle");
     EXPECT_EQ(slingshot.Get<WeaponMagazine>().Current, 5);
-    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 24);
+    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 20);
 }
 
 TEST(AutoAttack, FiresAtAnEnemyInTheCentreAndAtNobodyElse) {
@@ -118,7 +118,7 @@ TEST(AutoAttack, FiresAtAnEnemyInTheCentreAndAtNobodyElse) {
     fight.Send<Input::SwitchShootMode>(0, {ERangeWeaponShootMode::Auto});
     fight.Send<ToggleHoldableFocus>(0);
     fight.Match.RunTicks(30);
-    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 24);
+    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 20);
     fight.AimAt(0, fight.ChestOf(1));
     fight.Match.RunTicks(15);
     EXPECT_LT(fight.HealthOf(1), 100);

@@ -167,14 +167,14 @@ TEST_F(ArmedPlayer, FiresWhileTheButtonIsHeldAndReloadsByTheKey) {
     EXPECT_FALSE(Engine::FindTouchable("Reload")) << "the magazine is full";
     Hold({EKey::MouseLeft}, 20);
     Settle();
-    EXPECT_EQ(Shots(), 18);
-    EXPECT_TRUE(Shows("18"));
+    EXPECT_EQ(Shots(), 15);
+    EXPECT_TRUE(Shows("15"));
 
     Hold({EKey::R});
     EXPECT_EQ(Element("ReloadRing").Find<Engine::CanvasGroup>()->Alpha(), 1);
     EXPECT_FALSE(Engine::FindTouchable("Focus").value().IsInteractable);
     RunTicks(60);
-    EXPECT_EQ(Shots(), 24);
+    EXPECT_EQ(Shots(), 20);
     EXPECT_EQ(Element("ReloadRing").Find<Engine::CanvasGroup>()->Alpha(), 0);
     EXPECT_TRUE(Engine::FindTouchable("Focus").value().IsInteractable);
     EXPECT_EQ(Match.Errors(), "");
@@ -264,6 +264,27 @@ TEST_F(ArmedPlayer, StopsFiringAlthoughTheInputThatSaysSoWasLost) {
     EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>()) << "after three seconds without a network";
 }
 
+TEST_F(ArmedPlayer, FiresAndStrikesAlthoughAnInputWasLost) {
+    const auto loseAllDuring = [&](auto p_act) {
+        Match.Wires.BlocksUdp = true;
+        p_act();
+        RunTicks(20);
+        Match.Wires.BlocksUdp = false;
+        RunTicks(60);
+    };
+    const int full = Shots();
+    loseAllDuring([] { Feed::Press(EKey::MouseLeft); });
+    EXPECT_LT(Shots(), full);
+    Feed::Release(EKey::MouseLeft);
+    Settle();
+
+    Equip("Bat");
+    loseAllDuring([] { Feed::Press(EKey::MouseLeft); });
+    EXPECT_TRUE(WeaponOf(0).Has<WeaponCharging>());
+    loseAllDuring([] { Feed::Release(EKey::MouseLeft); });
+    EXPECT_FALSE(WeaponOf(0).Has<WeaponCharging>());
+}
+
 TEST_F(ArmedPlayer, StopsFiringAlthoughAMenuHidesTheButton) {
     Feed::Press(EKey::MouseLeft);
     RunTicks(10);
@@ -272,7 +293,7 @@ TEST_F(ArmedPlayer, StopsFiringAlthoughAMenuHidesTheButton) {
     menu.Add<Drovix::UI::Displayable>({true});
     RunTicks(30);
     EXPECT_FALSE(Engine::FindTouchable("Focus"));
-    EXPECT_FALSE(Shows("24"));
+    EXPECT_FALSE(Shows("20"));
     Feed::Release(EKey::MouseLeft);
     Settle();
     EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>());
@@ -425,7 +446,7 @@ TEST_F(ArmedPlayer, HasTheButtonsOfTheWeaponInItsHand) {
     EXPECT_TRUE(Engine::FindTouchable("Charge"));
     EXPECT_TRUE(Engine::FindTouchable("Block"));
     EXPECT_FALSE(Engine::FindTouchable("Focus"));
-    EXPECT_FALSE(Shows("24"));
+    EXPECT_FALSE(Shows("20"));
     Hold({EKey::T});
     AwaitHeld(0, "WalkieTalkie");
     FinishLoads(*this);
@@ -533,7 +554,7 @@ TEST(WeaponAttackView, ShowsEachShotOfAnotherPlayerAlthoughSnapshotsSkipTicks) {
         flash.SetActive(false);
     }
     EXPECT_GT(seen, 5);
-    EXPECT_EQ(seen, 24 - fight.WeaponOf(0).Get<WeaponMagazine>().Current);
+    EXPECT_EQ(seen, 20 - fight.WeaponOf(0).Get<WeaponMagazine>().Current);
 }
 
 TEST(WeaponSuccessfulAttackView, IsHeardOnceForEachAttackThatHits) {

@@ -220,6 +220,18 @@ TEST_F(Wardrobe, SavesTheLookWhenAFriendStartsTheMatch) {
     WAIT(Online, Shows("Your new look wasn't saved. Not yours yet: Fur boots."));
 }
 
+TEST_F(Wardrobe, SavesTheLookAlsoWhenTheMatchHasAServerOfItsOwn) {
+    Tap("hair_ponytail");
+    WAIT(Online, WearsPonytail());
+    const EntityHandle<GameEntity> before(*Player());
+    Online.Server().game.Find<Indices::Id>(IdOf(*Player()))->Set<InAvatarCustomization>(false);
+    Online.Server().game.ReplaceUnique<Episodes::EpisodeUserList>({{Online.IdOf("Ann")}});
+    Online.Match().Disconnect();
+    WAIT(Online, !before);
+    WAIT(Online, Shows("The match has begun. Your new look is saved."));
+    WAIT(Online, WearsPonytail());
+}
+
 TEST_F(Wardrobe, SaysSoWhenTheLookIsNotSavedAtTheStartOfAMatch) {
     Tap("hair_ponytail");
     WAIT(Online, WearsPonytail());

@@ -1,6 +1,7 @@
 #include "core/device/PushNotifications.h"
 #include "core/life/TimeHelpers.h"
 #include "data/backend/RecordCache.h"
+#include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
 #include "data/meta/Cards.h"
 #include "data/meta/CardsConfig.h"
@@ -75,8 +76,10 @@ TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
     Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
     EXPECT_FALSE(press(0));
     Game.Await("the notice", [] { return Shows("Your cards are on their way. Try again in a moment."); });
-    EXPECT_TRUE(press(full));
+    Hold({EKey::Enter}, 2);
+    EXPECT_TRUE(press(full)) << "two hasty presses are one";
     EXPECT_TRUE(Shows("Cancel"));
+    RunTicks(30);
     EXPECT_FALSE(press(full - 1));
     EXPECT_FALSE(press(full - 1));
 }
@@ -120,6 +123,19 @@ TEST_F(Screens, TheCharacterTakesATeamIntoTheLineAndOut) {
         EXPECT_EQ(Standing::WantsToPlay(*Standing::Team(Client)), waits) << "a friend has just pressed the button";
         RunTicks(40);
     }
+}
+
+TEST_F(Screens, AMenuStaysOpenWhenTheWorldClosesAndOpensAgain) {
+    Tap("Profile");
+    GameEntity& film = Game.Server().game.CreateEntity();
+    Game.OnServer(ME).Add<Cinematics::CinematicRef>({IdOf(film)});
+    RunTicks(3);
+    film.Set<TimedSessions::ClosedHoursCinematic>(true);
+    RunTicks(15);
+    EXPECT_TRUE(Client.uI.HasUnique<HQ::UI::ProfileMenu>());
+    Game.OnServer(ME).Remove<Cinematics::CinematicRef>();
+    RunTicks(15);
+    EXPECT_TRUE(Client.uI.HasUnique<HQ::UI::ProfileMenu>());
 }
 
 TEST_F(Screens, APlayerCannotAskTwiceBeforeTheAnswer) {

@@ -5,6 +5,7 @@
 #include "core/life/Destruction.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
 #include "data/combat/Blocking.h"
 #include "data/combat/Health.h"
 #include "data/telemetry/AdminCommands.h"
@@ -72,11 +73,19 @@ struct AdminKillHandler : CommandHandler<Debugging::Inputs::AdminKill, {.NeedCom
     }
 };
 
+/// Others may hit the same target in the same tick. The player's own hit has a marker and a number, so it stays.
+static bool IsBehindOwnHit(GameContext& p_client, const GameEntity& p_target, uint32_t p_shown, uint32_t p_attacker) {
+    const GameEntity* player = LocalPlayerOf(p_client);
+    return player && player != &p_target && p_shown == player->Get<Id>().Value && p_attacker != p_shown;
+}
+
 /// A command stays for a while, so that neither a replay nor the server's report shows its hit again.
 struct ClientDamageHandler : ActiveCommandHandler<Damage, 20> {
     void Handle(const Damage& p_damage, const Command&) override {
         GameEntity* target = Game().Find<Indices::Id>(p_damage.TargetId);
         if (!target || !target->Has<CurrentHealth>()) return;
+        const uint32_t shown = target->GetOrDefault<DamageTaken>().InstigatorRef;
+        if (IsBehindOwnHit(Game(), *target, shown, p_damage.AttackerId)) return;
         const float value = CombatUtility::GetReceivedDamage(*target, {p_damage.Value, p_damage.HitParts});
         const bool isBlocked =
             target->Has<Weapon::Blocking>() || WeaponUtil::IsBlocking(WeaponUtil::GetCurrentWeapon(Game(), *target));
@@ -88,7 +97,10 @@ struct ClientDamageHandler : ActiveCommandHandler<Damage, 20> {
 struct DamageValidatedHandler : CommandHandler<DamageValidated> {
     void Handle(const DamageValidated& p_damage, const Command&) override {
         const auto& [attackerId, targetId, value, parts, position, direction, isKnockOut] = p_damage;
-        if (GameEntity* target = Game().Find<Indices::Id>(targetId); target && target->Has<CurrentHealth>())
+        GameEntity* target = Game().Find<Indices::Id>(targetId);
+        if (!target || !target->Has<CurrentHealth>()) return;
+        const uint32_t shown = target->GetOrDefault<DamageRegistered>().AttackerId;
+        if (!IsBehindOwnHit(Game(), *target, shown, attackerId))
             target->Replace<DamageRegistered>({attackerId, targetId, value, parts, position, direction, isKnockOut});
     }
 };

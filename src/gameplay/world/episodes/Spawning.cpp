@@ -222,7 +222,7 @@ struct TeleportToSpawnHandler : CommandHandler<TeleportToSpawn, {.NeedCommandTar
             TimeHelpers::Now(Role()) + Config().Unique<Arena::ArenaConfigComponent>().TeleportDuration.Ticks;
         const auto* begun = player.TryGet<TeleportingToSpawn>();
         if (!begun) return (void)player.Add<TeleportingToSpawn>({end, true});
-        constexpr uint32_t TO_SEE_IT = 10;  // ticks. A player who presses twice before that wants to go home
+        constexpr uint32_t TO_SEE_IT = 25;  // ticks. A player who presses twice before that wants to go home
         if (end >= begun->Tick + TO_SEE_IT) CancelOwnTeleport(&player);
     }
 };

@@ -55,14 +55,31 @@ struct LateCancels {
     std::set<std::string, std::less<>> Users;
 };
 
-/// The time after which a player knows what a friend has done.
-inline constexpr uint32_t TICKS_TO_LEARN = 10;
+/// "Play" and "Cancel" are the same button, and friends often press it together. A player who presses it before he can
+/// know of the last change wants the same as that one.
+class LineChanges {
+public:
+    void Add(uint32_t p_team, uint32_t p_player, uint32_t p_now) {
+        std::erase_if(m_changes, [&](const Change& p_one) { return p_now - p_one.Tick >= TO_LEARN_OF_FRIEND; });
+        m_changes.push_back({p_team, p_player, p_now});
+    }
+    bool MayUndo(uint32_t p_team, uint32_t p_player, uint32_t p_now) const {
+        return std::ranges::none_of(m_changes, [&](const Change& p_one) {
+            const uint32_t toLearn = p_one.Player == p_player ? TO_LEARN_OF_OWN : TO_LEARN_OF_FRIEND;
+            return p_one.Team == p_team && p_now - p_one.Tick < toLearn;
+        });
+    }
 
-/// True when nobody can want to take the team out of the line yet. Friends often press "Play" together, and the second
-/// one doesn't know that the team waits already.
-inline bool HasJustJoined(const InWaitingLine& p_line, uint32_t p_now) {
-    return p_now - p_line.StartTick < TICKS_TO_LEARN;
-}
+private:
+    /// In ticks. The friend's press also takes its time to the server. The own client waits for the answer before it
+    /// sends another press, but after a hole in the network two may come together.
+    static constexpr uint32_t TO_LEARN_OF_FRIEND = 30, TO_LEARN_OF_OWN = 10;
+
+    struct Change {
+        uint32_t Team, Player, Tick;
+    };
+    std::vector<Change> m_changes;
+};
 
 /// Replaces the users of the session. Its bots stay. While a line waits for seats, this is called in each tick.
 inline void SetSessionUsers(GameContext& p_game, std::vector<Text> p_users) {

@@ -36,28 +36,10 @@ struct ClosedHourInWaitingLineRemover : AComponentRemover<GameEntity, InWaitingL
     bool IsReady() { return TimedSessions::IsClosed(Game()); }
 };
 
-/// Friends often press "Cancel" together. The second one must not put the team into the line again.
-class RecentCancels {
-public:
-    void Add(uint32_t p_team, uint32_t p_player, uint32_t p_now) { m_cancels.push_back({p_team, p_player, p_now}); }
-    bool HasOneOfFriend(uint32_t p_team, uint32_t p_player, uint32_t p_now) {
-        std::erase_if(m_cancels, [&](const Cancel& p_one) { return p_now - p_one.Tick >= TICKS_TO_LEARN; });
-        return std::ranges::any_of(
-            m_cancels, [&](const Cancel& p_one) { return p_one.Team == p_team && p_one.Player != p_player; });
-    }
-
-private:
-    struct Cancel {
-        uint32_t Team, Player, Tick;
-    };
-    std::vector<Cancel> m_cancels;
-};
-
 struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandTarget = true}> {
     void Handle(const ToggleWantToPlay&, const Command& p_command) override {
         GameEntity* team = Teams::TeamOf(Game(), p_command.Target());
         if (!team) return;
-        auto& cancels = Role().State<RecentCancels>();
         const uint32_t teamId = team->Get<Id>().Value, player = p_command.Target().Get<Id>().Value;
         const uint32_t now = TimeHelpers::Now(Role());
         if (GameEntity& friendOfTeam = p_command.Target(); HasMissedStart(friendOfTeam, *team)) {
@@ -65,11 +47,15 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
             // goes, and finds the others again after the match.
             friendOfTeam.Replace<Teams::LastTeam>({team->Get<Teams::Team>().Name});
             CreateCommand<Teams::Inputs::LeaveTeam>(Role(), {}, friendOfTeam.Get<Id>().Value);
-        } else if (const auto* line = team->TryGet<InWaitingLine>(); !line) {
-            if (!cancels.HasOneOfFriend(teamId, player, now)) team->Add<InWaitingLine>({now});
-        } else if (!HasJustJoined(*line, now)) {
+            return;
+        }
+        auto& changes = Role().State<LineChanges>();
+        if (!changes.MayUndo(teamId, player, now)) return;
+        changes.Add(teamId, player, now);
+        if (!team->Has<InWaitingLine>()) {
+            team->Add<InWaitingLine>({now});
+        } else {
             team->Remove<InWaitingLine>();
-            cancels.Add(teamId, player, now);
             if (!CLIOptions::MatchmakingDisabled()) NoteCancel(teamId);
             Teams::NotifyTeam(Role(), teamId, {"Team.PlayCancelled"},
                               p_command.Target().GetOrDefault<Players::PlayerName>().Value, &p_command.Target());

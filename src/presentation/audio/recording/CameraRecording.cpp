@@ -77,6 +77,7 @@ public:
             VideoSize({p_camera.PixelRect().Width, p_camera.PixelRect().Height}, settings.CaptureDimension);
         if (p_isMainCamera && settings.CaptureAudio) m_audio.emplace(settings.AudioSettings);
         m_camera = p_camera;
+        m_isPlayersCamera = m_camera == Cameras::PlayerCamera::Instance || m_camera == Cameras::RenderCamera::Instance;
         m_capturesUI = p_isMainCamera && settings.CaptureUI;
         m_frameRate = std::max(settings.CaptureFrameRate, 1.0f);
         m_frameBuffer = Engine::Texture::Target(size.X, size.Y);
@@ -109,9 +110,10 @@ private:
         if (!IsRecording()) return;
         if (!m_start) m_start = Now();
         const int64_t due = std::llround((Now() - *m_start) * m_frameRate);
-        if (due > m_lastFrame && m_camera) {
+        Camera* const camera = Source();
+        if (due > m_lastFrame && (camera || m_capturesUI)) {
             m_lastFrame = due;
-            Draw();
+            Draw(camera);
             m_frames.push_back(
                 {std::make_unique<Graphics::PixelRequest>(*m_frameBuffer), static_cast<double>(due) / m_frameRate});
         }
@@ -119,19 +121,23 @@ private:
         Commit(MOST_IN_FLIGHT);
     }
 
-    void Draw() {
+    /// Null while there is none. During an emote or a cinematic, the player's eyes don't see what the player sees. On
+    /// another server, or after a lost connection, the player has new eyes.
+    Camera* Source() const {
+        if (!m_isPlayersCamera) return m_camera.Get();
+        const auto& shown = Cameras::RenderCamera::Instance;
+        return shown ? shown.Get() : Cameras::PlayerCamera::Instance.Get();
+    }
+
+    void Draw(Camera* p_camera) {
         if (m_capturesUI) return Graphics::DrawFrameInto(*m_frameBuffer);
-        // During an emote or a cinematic, the player's eyes don't see what the player sees.
-        Camera& camera = m_camera == Cameras::PlayerCamera::Instance && Cameras::RenderCamera::Instance
-                             ? *Cameras::RenderCamera::Instance
-                             : *m_camera;
-        const Engine::CameraSettings before = camera.Get();
-        camera.Change([&](Engine::CameraSettings& p_settings) {
+        const Engine::CameraSettings before = p_camera->Get();
+        p_camera->Change([&](Engine::CameraSettings& p_settings) {
             p_settings.Target = m_frameBuffer;
             p_settings.Viewport = {0, 0, 1, 1};
         });
-        Graphics::Render(camera);
-        camera.Set(before);
+        Graphics::Render(*p_camera);
+        p_camera->Set(before);
     }
 
     void Commit(size_t p_mostLeft) {
@@ -166,7 +172,7 @@ private:
 
     const std::filesystem::path m_file = NewFile();
     Engine::Ref<Camera> m_camera;
-    bool m_capturesUI = false;
+    bool m_isPlayersCamera = false, m_capturesUI = false;
     float m_frameRate = 30;
     std::optional<double> m_start;
     int64_t m_lastFrame = -1;

@@ -166,31 +166,6 @@ struct ClientSetAvatarDeformationCollectionHandler : AEditHandler<SetAvatarDefor
     }
 };
 
-/// After a lost connection the player is another entity, and would wear its stored look again. So this system remembers
-/// the look that the user has begun to put together.
-struct EditsKeeper : DrovSystem {
-    void Execute() {
-        constexpr int PATIENCE = 300;  // ticks. The server sends a new player back into the menu some seconds later
-        GameEntity* player = LocalPlayerOf(Game());
-        if (!player) return;
-        const bool isSame = m_player.Get() == player;
-        if (!player->Is<InAvatarCustomization>()) {
-            if (isSame || ++m_ticksOutside > PATIENCE) m_look = {};
-            return;
-        }
-        if (!player->Has<AvatarHolder>()) return;
-        if (!isSame && m_look && m_look->Avatar.Id == player->Get<AvatarHolder>().Avatar.Id) player->Put(m_look);
-        m_player = *player;
-        m_look = player->Share<AvatarHolder>();
-        m_ticksOutside = 0;
-    }
-
-private:
-    EntityHandle<GameEntity> m_player;
-    Shared<AvatarHolder> m_look;
-    int m_ticksOutside = 0;
-};
-
 struct AvatarChangedHandler : CommandHandler<AvatarChanged> {
     void Handle(const AvatarChanged& p_change, const Command&) override {
         if (p_change.AvatarId && !Game().Find<Indices::AvatarId>(*p_change.AvatarId).empty())
@@ -210,5 +185,4 @@ SCHEDULED(Avatars::Custo::ClientSetAvatarItemHandler)
 SCHEDULED(Avatars::Custo::ClientSetAvatarColorHandler)
 SCHEDULED(Avatars::Custo::ClientSetAvatarDeformationHandler)
 SCHEDULED(Avatars::Custo::ClientSetAvatarDeformationCollectionHandler)
-SCHEDULED(Avatars::Custo::EditsKeeper)
 SCHEDULED(Avatars::Custo::AvatarChangedHandler)

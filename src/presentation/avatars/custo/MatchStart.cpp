@@ -14,24 +14,63 @@ namespace Drovix::Avatars::Custo {
 
 using Localization::LocalizedTextProvider;
 
-/// Closes the menu when a match begins: otherwise the player would stand in the match unarmed, behind the menu. The
-/// look that the player has put together until then is saved.
+/// The look that the user has begun to put together.
+struct EditedLook {
+    Shared<AvatarHolder> Value;
+};
+
+/// After a lost connection the player is another entity, and would wear its stored look again.
+struct EditsKeeper : DrovSystem {
+    void Execute() {
+        constexpr int PATIENCE = 300;  // ticks. The server sends a new player back into the menu some seconds later
+        GameEntity* player = LocalPlayerOf(Game());
+        if (!player) return;
+        Shared<AvatarHolder>& look = Role().State<EditedLook>().Value;
+        const bool isSame = m_player.Get() == player;
+        if (!player->Is<InAvatarCustomization>()) {
+            if (isSame || ++m_ticksOutside > PATIENCE) look = {};
+            return;
+        }
+        if (!player->Has<AvatarHolder>()) return;
+        if (!isSame && look && look->Avatar.Id == player->Get<AvatarHolder>().Avatar.Id) player->Put(look);
+        m_player = *player;
+        look = player->Share<AvatarHolder>();
+        m_ticksOutside = 0;
+    }
+
+private:
+    EntityHandle<GameEntity> m_player;
+    int m_ticksOutside = 0;
+};
+
+/// Closes the menu when a match begins: otherwise the player would stand in the match unarmed, behind the menu.
 struct AvatarCustomizationEnder : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, InAvatarCustomization, Episodes::InExploration>();
     static constexpr ETrigger When = ETrigger::Added;
+    void Update(GameEntity&) { CreateInput<Inputs::ExitAvatarCustomization>(Role()); }
+};
 
-    void Update(GameEntity& p_player) {
-        const auto* edited = p_player.TryGet<AvatarHolder>();
-        const auto* stored = UI::StoredLook(Role());
-        if (edited && stored && !DB::AvatarDBUtil::SameAs(edited->Avatar, *stored))
+/// Saves the look that the player has put together until the match began. The match may have a server of its own, where
+/// the player is another entity and has never been in the menu.
+struct EditsSaver : DrovSystem {
+    static constexpr auto Whom = AllOf<Players::LocalPlayer, Episodes::InExploration>();
+    static constexpr ETrigger When = ETrigger::Added;
+    void Update(GameEntity&) {
+        if (const auto edited = std::exchange(Role().State<EditedLook>().Value, {}))
             m_saving.Start(Save(edited->Avatar));
-        CreateInput<Inputs::ExitAvatarCustomization>(Role());
     }
 
 private:
     /// Also tells the player whether the look is saved, but only after the film at the start of the match: a notice
     /// doesn't wait that long.
     Engine::Routine Save(Avatar p_look) {
+        constexpr double MOST_SECONDS = 12;  // until a new server has told the client about its user
+        const double start = Engine::GameTime();
+        const auto isKnown = [this] { return UI::StoredLook(Role()) && UI::LocalEntitlement(Role()); };
+        while (!isKnown() && Engine::GameTime() < start + MOST_SECONDS) co_await Engine::NextFrame();
+        const auto* stored = UI::StoredLook(Role());
+        if (stored && (p_look.Id != stored->Id || DB::AvatarDBUtil::SameAs(p_look, *stored))) co_return;
+
         std::string news = ReasonNotToSave(p_look);
         if (news.empty()) {
             bool isStored = false;
@@ -61,4 +100,6 @@ private:
 
 }
 
+SCHEDULED(Avatars::Custo::EditsKeeper)
 SCHEDULED(Avatars::Custo::AvatarCustomizationEnder)
+SCHEDULED(Avatars::Custo::EditsSaver)

@@ -69,6 +69,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     void FocusHoldButton() {
         if (Behaviour() != EHoldableFocusBehaviour::FocusHoldButton) return;
         m_isHeld = IS_DOWN;
+        m_pressedTick = Now();
         m_letGoTick = IS_DOWN ? std::nullopt : std::optional(Now());
         m_letGoItem = Entity().Get<Id>().Value;
         if (IsInFocus() == IS_DOWN) return;
@@ -91,6 +92,9 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     void OnUpdate() override {
         constexpr uint32_t ROUND_TRIP = 15, LATEST_CORRECTION = 60;
         if (IsLinked()) StopBehindMenu();
+        // The other way round, a rifle would stay silent until the next press.
+        const bool isSilent = IsLinked() && m_isHeld && !IsInFocus() && Now() >= m_pressedTick + ROUND_TRIP;
+        if (isSilent && FiresAtOnce(true)) return FocusHoldButton<true>();
         if (!IsLinked() || !m_letGoTick || Now() < *m_letGoTick + ROUND_TRIP) return;
         if (!IsNewTick()) return;
         if (IsInFocus() && Behaviour() == EHoldableFocusBehaviour::FocusHoldButton)
@@ -100,6 +104,8 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
                  *m_letGoTick + LATEST_CORRECTION)
             m_letGoTick.reset();  // not by the clock: during a hole in the network, nobody hears of the server
     }
+    /// The next weapon, or the own one after a revival, waits for a press of its own.
+    void OnUnlinked() override { m_isHeld = false; }
     /// A key or another finger may open a menu while the button is held. Nobody can aim behind it.
     void StopBehindMenu() {
         if (!m_isHeld || !IsInFocus() || !Entity().Has<Combat::Weapon::WeaponRange>()) return;
@@ -127,6 +133,7 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     Part<CanvasGroup> m_dropGroup{*this, "Drop"};
     double m_nextClickTime = 0;  // not a tick: the next server's clock may be hours behind
     bool m_isHeld = false;
+    uint32_t m_pressedTick = 0;
     std::optional<uint32_t> m_letGoTick;
     uint32_t m_letGoItem = 0;  // the item in the hand at that moment
 };

@@ -19,6 +19,8 @@ static bool IsInMode(const GameEntity& p_weapon, ERangeWeaponShootMode p_mode) {
     return p_weapon.Has<WeaponRangeShootMode>() && p_weapon.Get<WeaponRangeShootMode>().ShootMode == p_mode;
 }
 
+constexpr uint32_t ROUND_TRIP = 15;  // ticks
+
 class AttackInputView final : public ViewOf<UIEntity> {
     void OnAwake() override { Listen(m_attack->OnClick, this, &AttackInputView::Attack); }
     void Attack() {
@@ -71,17 +73,29 @@ class ChargeInputView final : public ViewOf<UIEntity> {
         Charge();
     }
     void OnUpdate() override {
-        if (!m_isHeld) return;
+        if (!IsLinked()) return;
         // A key or another finger may open a menu meanwhile. Nobody can aim behind it.
-        if (Drovix::UI::IsMenuOpen(Role().uI)) return LowerWeapon();
-        if (!m_isCharging) Charge();
+        if (m_isHeld && Drovix::UI::IsMenuOpen(Role().uI)) return LowerWeapon();
+        if (m_isHeld && !m_isCharging) return Charge();
+        // When an input was lost, the server still holds the weapon as it was before.
+        const GameEntity* weapon = LocalWeapon(Game());
+        if (!weapon || weapon->Has<WeaponCharging>() == m_isHeld || !m_askedTick) return;
+        if (Now() < *m_askedTick + ROUND_TRIP) return;
+        if (m_isHeld) return Charge();
+        m_askedTick = Now();
+        CreateInput<Input::CancelWeaponRangeCharging>(Role());
     }
-    void OnUnlinked() override { m_isHeld = m_isCharging = false; }
+    void OnUnlinked() override {
+        m_isHeld = m_isCharging = false;
+        m_askedTick.reset();
+    }
     void Charge() {
         const GameEntity* weapon = IsLinked() ? LocalWeapon(Game()) : nullptr;
         // The weapon knows of its last strike only after the next tick, which will also take the input.
         m_isCharging = weapon && Now() != m_lastAttackTick && !WeaponUtil::IsCoolingDown(*weapon, Now() + 1);
-        if (m_isCharging) CreateInput<Input::Charging>(Role());
+        if (!m_isCharging) return;
+        m_askedTick = Now();
+        CreateInput<Input::Charging>(Role());
     }
 
     void LowerWeapon() {
@@ -94,12 +108,13 @@ class ChargeInputView final : public ViewOf<UIEntity> {
         if (!Engine::Input::HasFocus()) return LowerWeapon();
         m_isHeld = false;
         if (!std::exchange(m_isCharging, false) || !LocalWeapon(Game())) return;
-        m_lastAttackTick = Now();
+        m_askedTick = m_lastAttackTick = Now();
         CreateInput<Input::Attack>(Role());
     }
 
     Part<DrovButtonBase> m_charge{*this, "Charge"};
     uint32_t m_lastAttackTick = 0;
+    std::optional<uint32_t> m_askedTick;
     bool m_isHeld = false, m_isCharging = false;
 };
 
@@ -123,7 +138,6 @@ class BlockInputView final : public GameView<BlockButtonSettings> {
     }
 
     void OnUpdate() override {
-        constexpr uint32_t ROUND_TRIP = 15;
         if (!IsLinked()) return;
         // When the last input was lost, the weapon would go on blocking until it breaks.
         if (!m_isHeld && WeaponUtil::IsBlocking(&Entity()) && Now() - m_askedTick >= ROUND_TRIP) Ask(false);

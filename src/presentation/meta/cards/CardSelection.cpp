@@ -98,6 +98,7 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
         flight.OnComplete([this, p_instanceId] {
             if (!IsLinked()) return;
             Send<Cards::Inputs::SelectCard>({p_instanceId});
+            Role().State<CardChoice>().AwaitedUntil = Engine::GameTime() + CardChoice::PATIENCE;
             Send<BackToPreviousMenu>();
         });
     }

@@ -115,4 +115,10 @@ CardRarityConfig ConfigOf(Contexts& p_client, ECardRarity p_rarity);
 bool Owns(Contexts& p_client, const Text& p_templateId, std::span<const CardInstance> p_besides = {});
 }
 
+/// The card that the player has chosen last. Until the server has answered, it still offers the same cards.
+struct CardChoice {
+    static constexpr double PATIENCE = 5;  // seconds
+    double AwaitedUntil = 0;
+};
+
 }

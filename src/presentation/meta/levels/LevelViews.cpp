@@ -9,6 +9,7 @@
 #include "engine/tweens/Tweens.h"
 #include "net/commands/InputCommandInjector.h"
 #include "presentation/combat/CombatViews.h"
+#include "presentation/meta/cards/CardWidget.h"
 #include "presentation/ui/widgets/LinkedTween.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
@@ -29,6 +30,7 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
     void OnAwake() override { SendOnClickOf<Cards::UI::Inputs::OpenCardSelectionMenu>("ChooseCard"); }
 
     void OnChanged(GameEntity&, const LevelUp&) override {
+        Role().State<Cards::UI::CardChoice>() = {};
         FollowLevel();
         if (!m_levelUpBanner->IsPlaying()) ShowOffer();
     }
@@ -51,17 +53,17 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
         if (!m_levelUpOffer->IsPlaying()) m_levelUpOffer->Play();
     }
     void OnRemoved(GameEntity&, Removed<LevelUp>) override {
+        Role().State<Cards::UI::CardChoice>() = {};
         m_levelUpOffer->Kill();
         m_levelUpOfferGroup->Hide();
     }
     /// Hides the button while the menu is open. It would be visible through the menu's title, and after a choice it
-    /// would still offer the same cards, until the server knows the choice.
+    /// would still offer the same cards, until the server has answered.
     void OnUpdate() override {
-        constexpr double WAY_TO_THE_SERVER = 0.5;
         if (!IsLinked()) return;
         FollowLevel();
-        if (Role().uI.Is<Cards::UI::CardSelectionMenu>()) m_hiddenUntil = Engine::GameTime() + WAY_TO_THE_SERVER;
-        m_chooseCard->SetActive(Engine::GameTime() >= m_hiddenUntil);
+        m_chooseCard->SetActive(!Role().uI.Is<Cards::UI::CardSelectionMenu>() &&
+                                Engine::GameTime() >= Role().State<Cards::UI::CardChoice>().AwaitedUntil);
     }
 
     Part<AnimationSequence> m_levelUpBanner{*this, "LevelUpBanner"};
@@ -69,7 +71,6 @@ class LevelUpView final : public ScreenView<GameView<LevelUpSettings, LevelUp>> 
     Part<Engine::Object> m_chooseCard{*this, "ChooseCard"};
     Part<Engine::CanvasGroup> m_levelUpBannerGroup{*this, "LevelUpBanner"};
     Part<Engine::CanvasGroup> m_levelUpOfferGroup{*this, "LevelUpOffer"};
-    double m_hiddenUntil = 0;
     int32_t m_level = 0;
 };
 

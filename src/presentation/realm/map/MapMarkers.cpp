@@ -71,13 +71,11 @@ private:
         return false;
     }
 
-    void OnChanged(GameEntity&, const IdentifiedByLocalTeam&) override {
-        UpdateVisuals();
-        m_knownLandmarks.reset();
-    }
+    void OnChanged(GameEntity&, const IdentifiedByLocalTeam&) override { UpdateVisuals(); }
     void OnRemoved(GameEntity&, Removed<IdentifiedByLocalTeam>) override { UpdateVisuals(); }
 
     void UpdateVisuals() {
+        m_knownLandmarks.reset();
         const auto look = WorldPointUtil::TryGetVisuals(Role(), Entity());
         if (!look) return;
         SetImage(m_symbol, look->Icon, look->Color);

@@ -195,6 +195,9 @@ struct TimedHintCloser : DrovSystem {
     void Update(UIEntity& p_timer) {
         const EHintType type = p_timer.Get<Hint>().HintType;
         if (UIEntity* overlay = HintsUtil::OverlayWith(UI(), type)) {
+            // Nobody has read it behind a menu. It has its full time again, until the menu is closed.
+            if (!IsDisplayed(overlay))
+                return p_timer.Replace<Timer>({TimeHelpers::Now(Role()), p_timer.Get<Timer>().Duration});
             HintsUtil::CheckHint(type);
             overlay->Set<HintChecked>(true);
         }

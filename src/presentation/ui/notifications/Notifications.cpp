@@ -151,6 +151,8 @@ struct NotificationViewLoader : ANotificationSystem {
             const auto* type = ConfigOf(*next);
             if (!type) continue;
             const size_t most = type->MaxConcurrentNotifications, places = most > 1 ? most - reserved : most;
+            // Over a menu there is room for one. A second one would hide the first, whose time runs out meanwhile.
+            if (!asks(next) && IsMenuOpen(UI()) && IsNewsShown(type->Type)) continue;
             if (UI().Find<Indices::VisibleNotifications>(type->Type).size() < places) next->Set<ShouldLoadView>(true);
         }
     }
@@ -158,6 +160,11 @@ struct NotificationViewLoader : ANotificationSystem {
 private:
     static constexpr uint32_t LONGEST_WAIT = 300;  // ticks
 
+    bool IsNewsShown(ENotificationType p_type) const {
+        for (const UIEntity& shown : UI().Find<Indices::VisibleNotifications>(p_type))
+            if (!shown.Has<NotificationButtons>()) return true;
+        return false;
+    }
     bool IsPaused(const GameEntity* p_player) const {
         if (!Game().HasUnique<Times::Tick>() || IsLoadingScreenUp(UI())) return true;
         // While the world is closed, players can use the menus of the village during the film.

@@ -164,6 +164,29 @@ TEST_F(CardsInAMatch, EachCardChangesItsStatWhileItIsEquipped) {
     for (const EffectConditionHelper& kind : EffectConditionHelpers::All()) expectCard(&kind, kind.Condition);
 }
 
+TEST_F(CardsInAMatch, ASecondCopyIsWorthAPointOfEachHitOfTheRifle) {
+    const auto hit = [&] { return std::lround(Fight.WeaponOf(0).Get<WeaponDamage>().BaseDamage); };
+    for (const Change& change : CHANGES) {
+        if (change.Stat != +DAMAGE) continue;
+        for (const auto& card : Catalogue) {
+            if (card.Name != change.Card) continue;
+            SetTime(0.24f);
+            long before = 0;
+            for (const std::vector<EquippedCard>& copies :
+                 {std::vector<EquippedCard>{{"one", card.Id}}, {{"one", card.Id}, {"two", card.Id, true}}}) {
+                Player().Replace<CurrentHealth>({100});
+                Equip(copies);
+                if (change.Cause) (this->*change.Cause)();
+                Fight.Settle();
+                EXPECT_GT(hit(), before) << card.Id;
+                before = hit();
+            }
+            Equip({});
+            Fight.Settle();
+        }
+    }
+}
+
 /// A limit for a deck of one card. The slingshot has the strongest single shot.
 struct Limit {
     const char* Name;
@@ -216,7 +239,7 @@ TEST_F(CardsInAMatch, EachHitHealsOnceAndThatStaysButNobodyGetsUpByOne) {
     Fight.Settle();
     Fight.Hurt(1, 10, IdOf(Player()));
     Fight.Settle();
-    EXPECT_EQ(Fight.HealthOf(1), 81);
+    EXPECT_EQ(Fight.HealthOf(1), 79);
     EXPECT_TRUE(Player().Has<KnockedOut>());
 }
 
@@ -240,14 +263,14 @@ TEST_F(CardsInAMatch, AnEffectGoesOverToTheNextWeapon) {
 
 TEST_F(CardsInAMatch, AMagazineStaysAsItIsWhileAnotherThingIsInTheHand) {
     Equip({{"one", "CardBandolier"}});
-    Fight.WeaponOf(0).Replace<WeaponMagazine>({25});
+    Fight.WeaponOf(0).Replace<WeaponMagazine>({22});
     Fight.Take(0, "HoldableMap");
     Fight.Settle();
     Fight.Send<Holdables::Inputs::DropHoldable>(0);
     Fight.AwaitHeld(0, "Rifle");
     Fight.Settle();
-    EXPECT_EQ(Fight.WeaponOf(0).Get<WeaponMagazineCapacity>().Value, 30);
-    EXPECT_EQ(Fight.WeaponOf(0).Get<WeaponMagazine>().Current, 25);
+    EXPECT_EQ(Fight.WeaponOf(0).Get<WeaponMagazineCapacity>().Value, 25);
+    EXPECT_EQ(Fight.WeaponOf(0).Get<WeaponMagazine>().Current, 22);
 }
 
 TEST_F(CardsInAMatch, AGrenadeAndACardThatGivesAWeaponEndInAnyOrder) {

@@ -215,7 +215,7 @@ TEST(Spawning, AskingToBeCarriedBackTakesTimeAndCanBeInterrupted) {
     };
     for (const auto& [name, meanwhile, arrives] : cases) {
         CreateInput<Inputs::TeleportToSpawn>(client);
-        episode.Match.RunTicks(15);
+        episode.Match.RunTicks(30);
         ASSERT_TRUE(episode.OnClient().Has<TeleportingToSpawn>()) << name;
         meanwhile();
         episode.Match.RunTicks(45);

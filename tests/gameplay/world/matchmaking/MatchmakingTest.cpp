@@ -51,6 +51,7 @@ TEST_F(LocalLine, AnyMemberPutsTheWholeTeamInAndTakesItOut) {
     EXPECT_TRUE(Players.OnClient(1).Has<InWaitingLine>());
     EXPECT_EQ(UsersIn<WaitingLine>(Server.game), (Names{"user0", "user1"}));
     CreateInput<Inputs::FlushWaitingLineInput>(Players.Match.Client());
+    Players.Match.RunTicks(30);
     Toggle(1);
     EXPECT_FALSE(Players.OnClient(0).Has<InWaitingLine>());
     EXPECT_EQ(UsersIn<WaitingLine>(Server.game), Names());
@@ -62,15 +63,17 @@ TEST_F(LocalLine, AnyMemberPutsTheWholeTeamInAndTakesItOut) {
 
 TEST_F(LocalLine, FriendsWhoPressPlayTogetherWaitAndThoseWhoCancelTogetherDoNot) {
     Join(1, 0);
-    for (const int ticksBetween : {0, 4}) {
+    for (const int ticksBetween : {0, 4, 20}) {  // the press of a far player comes late
         CreateInput<ToggleWantToPlay>(Players.Match.Client(0));
         Players.Match.RunTicks(ticksBetween);
         Toggle(1);
         EXPECT_TRUE(Players.OnServer(0).Has<InWaitingLine>()) << ticksBetween;
+        Players.Match.RunTicks(30);
         CreateInput<ToggleWantToPlay>(Players.Match.Client(0));
         Players.Match.RunTicks(ticksBetween);
         Toggle(1);
         EXPECT_FALSE(Players.OnServer(0).Has<InWaitingLine>()) << ticksBetween;
+        Players.Match.RunTicks(30);
     }
 }
 

@@ -6,6 +6,7 @@
 #include "data/combat/Health.h"
 #include "data/meta/Leveling.h"
 #include "data/ui/Hud.h"
+#include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "presentation/ui/elements/Displayables.h"
@@ -137,6 +138,20 @@ TEST_F(GuidanceTest, HintsWaitForTheIntroductionPointAndRunOut) {
     EXPECT_FALSE(HasIntroduction()) << "once in a match";
     EXPECT_TRUE(HintsUtil::IsAlreadySeen(Experience));
     EXPECT_FALSE(SettingsStore::HasKey("HintPrefExperience"));
+}
+
+TEST_F(GuidanceTest, TheTimeOfAHintThatAMenuCoversBeginsWhenItIsClosed) {
+    for (const EHintType other : {TapOnPlay, Experience}) HintsUtil::CheckHint(other);
+    UIEntity& menu = Client().uI.CreateEntity();
+    menu.Set<Drovix::UI::CurrentMenu>(true);
+    HintsUtil::SetupHint(Client(), *Client().uI.UniqueEntity<HintsOverlay>(), LowLife);
+    RunTicks(600);
+    EXPECT_FALSE(HintsUtil::IsAlreadySeen(LowLife));
+    menu.Set<Destroyed>(true);
+    RunTicks(60);
+    EXPECT_TRUE(IsDisplayed(Client().uI.UniqueEntity<HintsOverlay>()));
+    Episode.Await("its time", [&] { return !Has(LowLife); });
+    EXPECT_TRUE(HintsUtil::IsAlreadySeen(LowLife));
 }
 
 TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffMapWheelsAndResult) {

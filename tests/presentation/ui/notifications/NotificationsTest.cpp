@@ -194,6 +194,16 @@ TEST_F(Notices, OverAMenuIsRoomForOneOfThem) {
     EXPECT_TRUE(Shows("Second"));
 }
 
+TEST_F(Notices, OverAMenuEachIsShownForItsWholeTime) {
+    Client.uI.CreateEntity().Set<CurrentMenu>(true);
+    CreateNotification(Client.uI, "First");
+    ASSERT_TRUE(Appears("First"));
+    CreateNotification(Client.uI, "Second");
+    Match.RunTicks(60);
+    EXPECT_TRUE(Shows("First"));
+    EXPECT_TRUE(Match.RunUntil([] { return !Shows("First") && Shows("Second"); }, 120));
+}
+
 TEST_F(Notices, OverAMenuIsRoomForTheQuestionThatEndsFirst) {
     for (const auto& [text, ticks] : {std::pair{"Ann?", 200}, {"Bo?", 100}}) {
         UIEntity& question = CreateNotification(Client.uI, text);
