@@ -126,15 +126,15 @@ struct AvatarRefresher : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer>();
     static constexpr ETrigger When = ETrigger::Added;
     bool IsReady() const { return !CLIOptions::IsBot(); }
-    void Initialize() { m_others = DB().GetGroup(AllOf<Avatar>().NoneOf<LocalUser>()); }
+    void Initialize() { m_known = DB().GetGroup(AllOf<Avatar>()); }
     void Update(GameEntity&) {
-        std::vector<std::string> known;
-        for (const DBEntity& record : m_others) known.push_back(record.Get<Avatar>().Id);
-        AddToBatch(DBIO(), &GetAvatarsRequest::AvatarIds, known);
+        std::vector<std::string> ids;
+        for (const DBEntity& record : m_known) ids.push_back(record.Get<Avatar>().Id);
+        AddToBatch(DBIO(), &GetAvatarsRequest::AvatarIds, ids);
     }
 
 private:
-    GroupOf<In::DB> m_others;
+    GroupOf<In::DB> m_known;
 };
 
 struct UserAvatarAdder : DrovSystem {

@@ -165,7 +165,8 @@ struct EmoteRemover : DrovSystem {
         // The emote's camera looks at the player from outside, so nobody can aim.
         const auto* held = p_entity.TryGet<Combat::Weapon::CurrentWeapon>();
         const GameEntity* weapon = held ? Game().Find<Indices::Id>(held->WeaponId) : nullptr;
-        const bool isFighting = weapon && weapon->Is<Holdables::HoldableInFocus>();
+        const bool isFighting =
+            weapon && (weapon->Is<Holdables::HoldableInFocus>() || weapon->Has<Combat::Weapon::WeaponCharging>());
         if (isOver || isCutOff || isWalking || isFighting) p_entity.Remove<Emote>();
     }
 };

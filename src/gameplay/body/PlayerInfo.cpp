@@ -48,6 +48,7 @@ struct PlayerInfoUpdater : DrovSystem {
         m_news.Watch(m_players);
         m_news.Watch(World().GetGroup(AllOf<Player, UserRef>()));
         m_news.Watch(World().GetGroup(AllOf<PlayerDisconnected>()));
+        m_news.Watch(World().GetGroup(AllOf<InFTUe>()));
         m_news.Watch(World().GetGroup(AllOf<Moderation::Banned>()));
         m_news.Watch(World().GetGroup(AllOf<Moderation::ForceMuted>()));
         m_news.Watch(World().GetGroup(AllOf<Episodes::InExploration>()));  // for `HasAuthority`
@@ -70,8 +71,10 @@ private:
         m_info.DisplayName = p_player.Get<PlayerName>().Value;
         m_info.TeamName = p_player.Get<Teams::TeamNameRef>().TeamName;
         m_info.FactionName = p_player.Get<Factions::FactionNameRef>().FactionName;
-        // A player who has left stays for two minutes, but nobody can meet this player.
-        m_info.IsOnSamePlayground = DB::HasAuthority(Role(), View(user)) && !p_player.Has<PlayerDisconnected>();
+        // A player who has left stays for two minutes, but nobody can meet this player. Neither can a new one be met
+        // during the opening film.
+        m_info.IsOnSamePlayground =
+            DB::HasAuthority(Role(), View(user)) && !p_player.Has<PlayerDisconnected>() && !p_player.Has<InFTUe>();
         m_info.IsBanned = p_player.Is<Moderation::Banned>();
         m_info.IsForceMuted = p_player.Is<Moderation::ForceMuted>();
         GameEntity* listed = Game().Find<Indices::PlayerInfoUserId>(View(user));

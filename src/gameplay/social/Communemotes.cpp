@@ -62,7 +62,7 @@ private:
         if (!record || record->DisplayName.empty()) return;
         std::map<std::string, Networking::ClientIds> listeners;
         for (const GameEntity& player : Game().Find<Indices::PlayersByFaction>(faction->FactionId))
-            if (player.Has<Networking::NetworkClientRef>() &&
+            if (player.Has<Networking::NetworkClientRef>() && !player.Has<Players::InFTUe>() &&
                 player.Is<Episodes::InExploration>() == p_speaker.Is<Episodes::InExploration>())
                 listeners[LanguageOf(player)].push_back(player.Get<Networking::NetworkClientRef>().Id);
         for (const auto& [language, clients] : listeners) {

@@ -127,12 +127,6 @@ FIELDS(PlayerInfoSettings, DefaultBackgroundColor, SameTeamBackgroundColor, Defa
        ReportPopupTitle, TeamFullTerm, AlreadyInTeamTerm, InviteRequestSentTerm, ChangeNameTerm, ForceMuteTerm,
        CancelForceMuteTerm, BanTerm, UnbanTerm, BanPopupTitle, JoinRequestSentTerm, InMatchTerm)
 
-/// The teams that the player has asked to join, with the game time at which their time to answer ends. Only these teams
-/// see the question itself.
-struct AskedTeams {
-    std::map<uint32_t, double> Until;
-};
-
 /// Shows one player, with a button for each possible action.
 class PlayerInfoView final
     : public Engine::ComponentWith<PlayerInfoSettings, ScreenView<ViewOf<GameEntity, PlayerInfo>>> {
@@ -197,7 +191,7 @@ private:
         const GameEntity *player = game.Find<Indices::PlayerByUser>(View(Info().UserId)),
                          *theirs = game.Find<Indices::Team>(View(Info().TeamName));
         return (player && own && Teams::IsInvited(game, *player, own->Get<Id>().Value)) ||
-               (theirs && Engine::GameTime() < Role().State<AskedTeams>().Until[theirs->Get<Id>().Value]);
+               (theirs && Teams::UI::HasAskedToJoin(Role(), theirs->Get<Id>().Value));
     }
 
     void UpdateBackground() {
@@ -238,10 +232,7 @@ private:
             Send<Teams::Inputs::InvitePlayer>({Info().UserId});
             Tell(Translate(Get().InviteRequestSentTerm));
         } else if (way == EWayTogether::AskToJoin) {
-            const uint32_t asked = theirs->Get<Id>().Value;
-            Send<Teams::Inputs::JoinTeamRequest>({asked});
-            Role().State<AskedTeams>().Until[asked] =
-                Engine::GameTime() + Role().config.Unique<Teams::TeamConfigComponent>().JoinRequestDuration.Seconds();
+            Teams::UI::AskToJoin(Role(), theirs->Get<Id>().Value);
             Tell(Translate(Get().JoinRequestSentTerm));
         } else {
             Tell(About(size(theirs) == 1 ? Get().InMatchTerm : Get().AlreadyInTeamTerm));

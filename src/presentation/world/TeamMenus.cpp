@@ -183,7 +183,7 @@ private:
             Send<Teams::Inputs::InvitePlayer>({theirs->PlayersData.begin()->UserId});
             Tell(Translate(Get().InviteRequestSentTerm));
         } else if (way == EWayTogether::AskToJoin) {
-            Send<Teams::Inputs::JoinTeamRequest>({Entity().Get<Id>().Value});
+            AskToJoin(Role(), Entity().Get<Id>().Value);
             Tell(Translate(Get().JoinRequestSentTerm));
         } else {
             const bool isAlone = theirs->PlayersData.size() == 1;

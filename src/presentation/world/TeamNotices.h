@@ -1,6 +1,7 @@
 // Functions that the menus and the notifications about teams share.
 #pragma once
 #include <functional>
+#include <map>
 #include <string>
 
 #include "core/localization/LocalizedText.h"
@@ -8,8 +9,10 @@
 #include "data/body/Players.h"
 #include "data/world/Episodes.h"
 #include "data/world/Teams.h"
+#include "engine/Loop.h"
 #include "engine/ui/text/Markup.h"
 #include "gameplay/common/NotificationsUtil.h"
+#include "net/inputs/InputService.h"
 
 namespace Drovix::Teams::UI {
 
@@ -45,6 +48,23 @@ inline EWayTogether WayTogether(const GameEntity& p_own, const GameEntity& p_the
     };
     if (canGo(p_theirs, p_own)) return EWayTogether::Invite;
     return canGo(p_own, p_theirs) ? EWayTogether::AskToJoin : EWayTogether::None;
+}
+
+/// The teams that the player has asked to join, with the game time until which they can answer. The question itself is
+/// known only to these teams.
+struct AskedTeams {
+    std::map<uint32_t, double> Until;
+};
+
+inline bool HasAskedToJoin(Contexts& p_client, uint32_t p_team) {
+    const auto& asked = p_client.State<AskedTeams>().Until;
+    const auto question = asked.find(p_team);
+    return question != asked.end() && Engine::GameTime() < question->second;
+}
+inline void AskToJoin(Contexts& p_client, uint32_t p_team) {
+    CreateInput<Teams::Inputs::JoinTeamRequest>(p_client, {p_team});
+    p_client.State<AskedTeams>().Until[p_team] =
+        Engine::GameTime() + p_client.config.Unique<TeamConfigComponent>().JoinRequestDuration.Seconds();
 }
 
 /// Adds buttons for an answer to a notification. An answer doesn't close it.

@@ -185,7 +185,7 @@ struct FrozenServerLeaver : DrovSystem {
     static constexpr uint32_t PATIENCE = 450;
     /// In ticks. A server sends five snapshots in this time.
     static constexpr uint32_t SILENCE = 15;
-    static constexpr uint32_t REMINDER = 10;
+    static constexpr uint32_t REMINDER = 10;  ///< in ticks
 
     void Execute() {
         const bool isKnown = Game().HasUnique<LastSnapshotAppliedTick>();

@@ -222,7 +222,7 @@ TEST_F(ArmedPlayer, MayPressAMomentTooEarly) {
     Hold({EKey::R});
     EXPECT_TRUE(WeaponOf(0).Has<WeaponReloading>());
     pressNow(60);
-    EXPECT_LT(Shots(), 23) << "it fires as soon as the rifle is loaded";
+    EXPECT_LT(Shots(), 19) << "it fires as soon as the rifle is loaded";
 
     Equip("Slingshot");
     Hold({EKey::MouseLeft}, 15);

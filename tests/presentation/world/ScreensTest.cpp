@@ -76,8 +76,15 @@ TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
     Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
     EXPECT_FALSE(press(0));
     Game.Await("the notice", [] { return Shows("Your cards are on their way. Try again in a moment."); });
-    Hold({EKey::Enter}, 2);
-    EXPECT_TRUE(press(full)) << "two hasty presses are one";
+    SetDeck(full);
+    for (int presses = 0; presses < 2; ++presses) {
+        Engine::Feed::Press(EKey::Enter);
+        RunTicks(4);
+        Engine::Feed::Release(EKey::Enter);
+        RunTicks(4);
+    }
+    RunTicks(15);
+    EXPECT_TRUE(Standing::WantsToPlay(*Standing::Team(Client))) << "two hasty presses are one";
     EXPECT_TRUE(Shows("Cancel"));
     RunTicks(30);
     EXPECT_FALSE(press(full - 1));

@@ -216,10 +216,10 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
         {[&] {
              // Friends who press at nearly the same time both want to play.
              CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, bosPlayer);
-             online.RunTicks(10);
+             online.RunTicks(20);
              CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, bosPlayer);
              // Until Ann knows of it, her next press counts as another "Cancel".
-             online.RunTicks(11);
+             online.RunTicks(21);
          },
          {{"UI - Clicked Cancel", {{"TeamSize", 2}}}}},
     };

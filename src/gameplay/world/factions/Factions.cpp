@@ -8,6 +8,7 @@
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
+#include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/Requests.h"
 #include "data/body/Players.h"
@@ -15,6 +16,7 @@
 #include "data/world/Users.h"
 #include "ecs/ChangeFlag.h"
 #include "engine/Routine.h"
+#include "gameplay/world/teams/TeamsUtil.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Factions {
@@ -95,6 +97,28 @@ private:
     ChangeFlag m_news;
 };
 
+/// Two friends on different sides may both go over to the other one, and would miss each other again.
+class RecentMoves {
+public:
+    void Add(uint32_t p_player, uint32_t p_from, uint32_t p_tick) { m_moves[p_player] = {p_from, p_tick}; }
+    /// A player who has just left that faction. Each player is told only once, and may go over then.
+    const GameEntity* FindTowards(GameContext& p_game, const GameEntity& p_player, uint32_t p_to, uint32_t p_now) {
+        constexpr uint32_t TICKS_TO_NOTICE = 300;
+        std::erase_if(m_moves, [&](const auto& p_one) { return p_now - p_one.second.Tick > TICKS_TO_NOTICE; });
+        const GameEntity* comer = nullptr;
+        for (const auto& [player, move] : m_moves)
+            if (move.From == p_to && player != p_player.Get<Id>().Value) comer = p_game.Find<Indices::Id>(player);
+        return comer && m_told.insert(p_player.Get<Id>().Value).second ? comer : nullptr;
+    }
+
+private:
+    struct Move {
+        uint32_t From, Tick;
+    };
+    std::map<uint32_t, Move> m_moves;  // by player
+    std::set<uint32_t> m_told;
+};
+
 /// Only asks the backend. The player changes sides when the user's record has changed.
 struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.NeedCommandTarget = true}> {
     void Handle(const Factions::Inputs::ChangeFaction& p_change, const Command& p_command) override {
@@ -111,6 +135,12 @@ struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.
         if (user->Faction == name)
             return JDebug::LogWarning("User " + user->Id + " already is in faction " + user->Faction);
 
+        auto& moves = Role().State<RecentMoves>();
+        const uint32_t now = TimeHelpers::RunTicks(Role());
+        if (const GameEntity* comer = moves.FindTowards(Game(), player, p_change.FactionId, now))
+            return Teams::Notify(Role(), &player, {"Factions.JustCame"},
+                                 comer->GetOrDefault<Players::PlayerName>().Value);
+        if (player.Has<FactionRef>()) moves.Add(player.Get<Id>().Value, player.Get<FactionRef>().FactionId, now);
         DBIO().CreateEntity().Add<DB::SetFactionRequest>({user->Id, name});
         const auto refresh = [this, id = user->Id] { DBIO().CreateEntity().Add<DB::Progression::UserPoints>({id, 0}); };
         std::erase_if(m_refreshes, [](const auto& p_one) { return !p_one.second.IsRunning(); });

@@ -73,7 +73,7 @@ public:
 private:
     /// In ticks. The friend's press also takes its time to the server. The own client waits for the answer before it
     /// sends another press, but after a hole in the network two may come together.
-    static constexpr uint32_t TO_LEARN_OF_FRIEND = 30, TO_LEARN_OF_OWN = 10;
+    static constexpr uint32_t TO_LEARN_OF_FRIEND = 20, TO_LEARN_OF_OWN = 10;
 
     struct Change {
         uint32_t Team, Player, Tick;

@@ -52,7 +52,11 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
         auto& changes = Role().State<LineChanges>();
         if (!changes.MayUndo(teamId, player, now)) return;
         changes.Add(teamId, player, now);
-        if (!team->Has<InWaitingLine>()) {
+        if (const GameEntity* friends = Teams::FriendsWhoWait(Game(), p_command.Target())) {
+            // A player who presses "Play" wants the next match with them, and has overlooked their small question.
+            changes.Add(friends->Get<Id>().Value, player, now);
+            CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(Role(), {}, player);
+        } else if (!team->Has<InWaitingLine>()) {
             team->Add<InWaitingLine>({now});
         } else {
             team->Remove<InWaitingLine>();

@@ -2,6 +2,7 @@
 
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
+#include "data/world/Episodes.h"
 #include "data/world/LastTeam.h"
 #include "gameplay/common/NotificationsUtil.h"
 
@@ -28,6 +29,13 @@ bool AwaitsFriend(GameContext& p_game, const GameEntity& p_player) {
     for (const GameEntity& open : p_game.Find<Indices::InvitationsOfTeam>(p_player.GetOrDefault<TeamRef>().TeamId))
         if (IsOfFriends(p_game, open)) return true;
     return false;
+}
+
+const GameEntity* FriendsWhoWait(GameContext& p_game, const GameEntity& p_player) {
+    const GameEntity* open = p_game.Find<Indices::PlayerInvitation>(p_player.Get<Id>().Value);
+    if (!open || !IsOfFriends(p_game, *open)) return nullptr;
+    const GameEntity* team = p_game.Find<Indices::Id>(open->Get<PlayerInvitation>().TeamId);
+    return team && team->Has<Episodes::InWaitingLine>() ? team : nullptr;
 }
 
 bool HasRequested(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamId) {

@@ -8,6 +8,7 @@
 #include "data/world/Episodes.h"
 #include "engine/Routine.h"
 #include "gameplay/common/NotificationsUtil.h"
+#include "presentation/avatars/AvatarView.h"
 #include "presentation/avatars/custo/ItemGrid.h"
 
 namespace Drovix::Avatars::Custo {
@@ -69,7 +70,10 @@ private:
         const auto isKnown = [this] { return UI::StoredLook(Role()) && UI::LocalEntitlement(Role()); };
         while (!isKnown() && Engine::GameTime() < start + MOST_SECONDS) co_await Engine::NextFrame();
         const auto* stored = UI::StoredLook(Role());
-        if (stored && (p_look.Id != stored->Id || DB::AvatarDBUtil::SameAs(p_look, *stored))) co_return;
+        // Somebody who only looks at a category takes the piece of the default look that is shown there.
+        const auto whole = [base = DefaultAvatar(Role())](const Avatar& p_one) { return Merge(base, p_one); };
+        using namespace DB::AvatarDBUtil;
+        if (stored && (p_look.Id != stored->Id || SameAs(whole(p_look), ToDB(whole(FromDB(*stored)))))) co_return;
 
         std::string news = ReasonNotToSave(p_look);
         if (news.empty()) {

@@ -130,14 +130,18 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         Listen(m_button->OnFingerDown, this, &PinReviveView::StartHolding);
         Listen(m_button->OnFingerUp, this, &PinReviveView::StopHolding);
     }
-    void StartHolding() { Entity().Set<PinHolding>(Entity().Is<Pins::PinInteractable>()); }
-    void StopHolding() { Entity().Set<PinHolding>(false); }
-    void Initialize() override { OnUpdate(); }
+    void StartHolding() { m_isPressed = true; }
+    void StopHolding() { m_isPressed = false; }
+    void Initialize() override {
+        m_isPressed = false;
+        OnUpdate();
+    }
     void OnUpdate() override {
-        // A key holds its button even when the player walks away, so check the distance too.
         if (!IsLinked()) return;
+        // The button stays pressed when the player dodges a shot. The revival goes on when the friend is in reach
+        // again.
         const bool isInReach = Entity().Is<Pins::PinInteractable>();
-        if (!isInReach) StopHolding();
+        Entity().Set<PinHolding>(m_isPressed && isInReach);
         const bool isAtEdge = Entity().Is<PinStickingVisibility>();
         m_sign->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
         // Other views switch this caption on and off. Without a size, it is out of sight whatever they do.
@@ -195,6 +199,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     static constexpr float UNDER_NAME = 86;  // from the lower edge of the pin
     static constexpr float AT_EDGE = 0.75f;  // the opacity: an enemy may be behind it there, too
     float m_belowHeart = 0;
+    bool m_isPressed = false;
 };
 
 }

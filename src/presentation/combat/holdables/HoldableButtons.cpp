@@ -90,11 +90,11 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     }
     /// If an input is lost, the server corrects the client only later, and until then the weapon would fire by itself.
     void OnUpdate() override {
-        constexpr uint32_t ROUND_TRIP = 15, LATEST_CORRECTION = 60;
+        constexpr uint32_t LATEST_CORRECTION = 60;
         if (IsLinked()) StopBehindMenu();
-        // The other way round, a rifle would stay silent until the next press.
+        // If the press was lost, a rifle would stay silent until the next one.
         const bool isSilent = IsLinked() && m_isHeld && !IsInFocus() && Now() >= m_pressedTick + ROUND_TRIP;
-        if (isSilent && FiresAtOnce(true)) return FocusHoldButton<true>();
+        if (isSilent && FiresAtOnce(true) && !Drovix::UI::IsMenuOpen(Role().uI)) return FocusHoldButton<true>();
         if (!IsLinked() || !m_letGoTick || Now() < *m_letGoTick + ROUND_TRIP) return;
         if (!IsNewTick()) return;
         if (IsInFocus() && Behaviour() == EHoldableFocusBehaviour::FocusHoldButton)

@@ -19,8 +19,6 @@ static bool IsInMode(const GameEntity& p_weapon, ERangeWeaponShootMode p_mode) {
     return p_weapon.Has<WeaponRangeShootMode>() && p_weapon.Get<WeaponRangeShootMode>().ShootMode == p_mode;
 }
 
-constexpr uint32_t ROUND_TRIP = 15;  // ticks
-
 class AttackInputView final : public ViewOf<UIEntity> {
     void OnAwake() override { Listen(m_attack->OnClick, this, &AttackInputView::Attack); }
     void Attack() {

@@ -7,6 +7,7 @@
 #include "data/combat/Aiming.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Weapons.h"
+#include "data/replication/Snapshots.h"
 #include "net/inputs/InputService.h"
 #include "presentation/combat/CombatViews.h"
 
@@ -56,6 +57,7 @@ void WeaponChoices::Set(const GameEntity& p_weapon, EChoice p_choice, bool p_isO
 
 /// A player gets a new weapon after each knock-out, with the settings of its template.
 struct WeaponChoicesApplier : DrovSystem {
+    using LastSnapshotAppliedTick = Networking::Snapshots::LastSnapshotAppliedTick;
     static constexpr uint32_t PATIENCE = 30;  // ticks until it asks again
     static constexpr uint32_t PERIOD = 90;    // ticks after which others may change the setting, such as a tester
 
@@ -80,6 +82,9 @@ private:
         Request& request = m_requests[size_t(p_choice)];
         if (request.Weapon.Get() != &p_weapon || request.Wanted != wanted)
             request = {EntityHandle(p_weapon), wanted, now, now};
+        // While the server is silent, nobody knows whether it has heard the request.
+        constexpr uint32_t SILENCE = 30;
+        if (now > Game().UniqueOrDefault<LastSnapshotAppliedTick>().Value + SILENCE) request.Start = now;
         if (!wanted || *wanted == IsOn(p_weapon, p_choice) || now < request.Next || now > request.Start + PERIOD)
             return;
         request.Next = now + PATIENCE;

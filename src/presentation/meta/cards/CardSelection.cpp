@@ -74,13 +74,17 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
         widget.Owner().Find<CardEffectsView>()->ForceShowUpgrade(rarestEquipped >= p_card.Get<Card>().Rarity);
         auto& flip = *widget.Owner().Find<CardFlipView>();
         flip.SetFlipped(true);
-        flip.FlipCard(Get().FlipDuration.Seconds(), 0.08f * m_dealt.size());
+        const float delay = 0.08f * m_dealt.size();
+        flip.FlipCard(Get().FlipDuration.Seconds(), delay);
+        // A tap or click that was meant for the fight must not choose a card that nobody has seen.
+        constexpr double SECONDS_TO_SEE = 0.3;
+        m_readyAt = Engine::GameTime() + delay + Get().FlipDuration.Seconds() + SECONDS_TO_SEE;
         widget.OnTap.Always([this, &widget, id = p_card.Get<CardOwner>().InstanceId] { Choose(widget, id); });
         m_dealt.push_back(&widget);
     }
 
     void Choose(const CardControls& p_chosen, const Text& p_instanceId) {
-        if (!IsLinked() || std::exchange(m_hasChosen, true)) return;
+        if (!IsLinked() || Engine::GameTime() < m_readyAt || std::exchange(m_hasChosen, true)) return;
         Audio::AudioManager::Play(Get().EquipSoundAsset);
         m_back->SetInteractable(false, false);
         const float seconds = Get().AnimationDuration.Seconds();
@@ -109,6 +113,7 @@ class CardSelectionMenuView final : public Engine::ComponentWith<CardSelectionSe
     Part<Engine::Label> m_discardPileNumber{*this, "DiscardPile/Number"};
     Part<Drovix::UI::DrovButtonBase> m_back{*this, "Back"};
     std::vector<CardControls*> m_dealt;
+    double m_readyAt = 0;
     bool m_hasChosen = false;
 };
 

@@ -17,6 +17,7 @@
 #include "gameplay/common/NotificationsUtil.h"
 #include "net/inputs/InputService.h"
 #include "presentation/ui/elements/Opening.h"
+#include "presentation/ui/guidance/Hints.h"
 
 namespace Drovix::Shop {
 
@@ -58,6 +59,7 @@ struct OpenShopMenuHandler : CommandHandler<OpenShopMenu> {
             NotificationsUtil::CreateNotification(UI(), Localization::TermTable::Translate({"Shop.Coming"}));
             return JDebug::LogError("No shop content found in DB Context");
         }
+        Drovix::UI::Hints::HintsUtil::Acknowledge(UI(), Drovix::UI::Hints::EHintType::TapOnShop);
         ShowShelves(Drovix::UI::Open<ShopMenu>(UI(), Config().Unique<Drovix::UI::MenuConfigComponent>().Shop),
                     *content);
     }

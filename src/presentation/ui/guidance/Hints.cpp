@@ -10,6 +10,7 @@
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/ui/Communication.h"
+#include "data/ui/Notifications.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
 #include "engine/input/Input.h"
@@ -184,20 +185,29 @@ struct DelayedHintOpener : DrovSystem {
     static constexpr auto Whom = AllOf<Hint, Timer, TimerFinished>().NoneOf<HintHighlighted, Destroyed>();
     void UpdateAll(UIEntities p_due) {
         UIEntity* overlay = UI().UniqueEntity<HintsOverlay>();
-        if (!overlay || overlay->Has<Hint>()) return;
+        // A question would move down below the hint, and the finger that is on its way would miss the answer.
+        if (!overlay || overlay->Has<Hint>() || !m_questions.empty()) return;
         HintsUtil::ShowHint(Role(), HintsUtil::GetSettings(Role(), p_due.front()->Get<Hint>().HintType), *overlay);
         p_due.front()->Set<Destroyed>(true);
     }
+    void Initialize() {
+        m_questions = UI().GetGroup(AllOf<Notifications::NotificationButtons, Views::ShouldLoadView>());
+    }
+
+private:
+    GroupOf<In::UI> m_questions;
 };
 
 struct TimedHintCloser : DrovSystem {
-    static constexpr auto Whom = AllOf<Hint, Timer, TimerFinished, HintHighlighted>();
+    static constexpr auto Whom = AllOf<Hint, Timer, HintHighlighted>();
     void Update(UIEntity& p_timer) {
         const EHintType type = p_timer.Get<Hint>().HintType;
-        if (UIEntity* overlay = HintsUtil::OverlayWith(UI(), type)) {
-            // Nobody has read it behind a menu. It has its full time again, until the menu is closed.
-            if (!IsDisplayed(overlay))
-                return p_timer.Replace<Timer>({TimeHelpers::Now(Role()), p_timer.Get<Timer>().Duration});
+        UIEntity* overlay = HintsUtil::OverlayWith(UI(), type);
+        // Nobody can read it behind a menu, so its time begins when the menu is closed.
+        if (overlay && !IsDisplayed(overlay) && !HintsUtil::IsAlreadySeen(type))
+            return p_timer.Replace<Timer>({TimeHelpers::Now(Role()), p_timer.Get<Timer>().Duration});
+        if (!p_timer.Is<TimerFinished>()) return;
+        if (overlay) {
             HintsUtil::CheckHint(type);
             overlay->Set<HintChecked>(true);
         }

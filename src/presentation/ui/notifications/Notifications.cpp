@@ -151,8 +151,8 @@ struct NotificationViewLoader : ANotificationSystem {
             const auto* type = ConfigOf(*next);
             if (!type) continue;
             const size_t most = type->MaxConcurrentNotifications, places = most > 1 ? most - reserved : most;
-            // Over a menu there is room for one. A second one would hide the first, whose time runs out meanwhile.
-            if (!asks(next) && IsMenuOpen(UI()) && IsNewsShown(type->Type)) continue;
+            // Over a menu there is room for one, and a second one hides it.
+            if (!asks(next) && IsMenuOpen(UI()) && IsReading(type->Type)) continue;
             if (UI().Find<Indices::VisibleNotifications>(type->Type).size() < places) next->Set<ShouldLoadView>(true);
         }
     }
@@ -160,9 +160,14 @@ struct NotificationViewLoader : ANotificationSystem {
 private:
     static constexpr uint32_t LONGEST_WAIT = 300;  // ticks
 
-    bool IsNewsShown(ENotificationType p_type) const {
-        for (const UIEntity& shown : UI().Find<Indices::VisibleNotifications>(p_type))
-            if (!shown.Has<NotificationButtons>()) return true;
+    /// True while the player can't have read the last notice.
+    bool IsReading(ENotificationType p_type) const {
+        constexpr int32_t TICKS_TO_READ = 45;
+        for (const UIEntity& shown : UI().Find<Indices::VisibleNotifications>(p_type)) {
+            const auto* timer = shown.TryGet<Times::Timer>();
+            if (shown.Has<NotificationButtons>()) continue;
+            if (!timer || TimeHelpers::GetElapsed(*timer, Role()).Ticks < TICKS_TO_READ) return true;
+        }
         return false;
     }
     bool IsPaused(const GameEntity* p_player) const {

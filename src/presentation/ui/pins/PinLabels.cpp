@@ -144,9 +144,9 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
                              IsWhole(own.Place, wasShown ? 10 * scale : 0);
         m_name->SetCanBeVisible((stays || mayShow) && m_names.Admit(own, m_isInHQ));
         if (m_isInHQ && wasShown && !m_name->IsShown()) m_names.MakeWay();
-        if (m_isInHQ && !wasShown && m_name->IsShown()) {
-            KeepSteady(Entity());
+        if (!wasShown && m_name->IsShown()) {
             Owner().SetSiblingIndex(SIZE_MAX);
+            if (m_isInHQ) KeepSteady(Entity());
         }
         Fade(m_level, stays || hasRoom);
         return hasRoom;

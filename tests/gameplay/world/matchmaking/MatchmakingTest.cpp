@@ -51,7 +51,7 @@ TEST_F(LocalLine, AnyMemberPutsTheWholeTeamInAndTakesItOut) {
     EXPECT_TRUE(Players.OnClient(1).Has<InWaitingLine>());
     EXPECT_EQ(UsersIn<WaitingLine>(Server.game), (Names{"user0", "user1"}));
     CreateInput<Inputs::FlushWaitingLineInput>(Players.Match.Client());
-    Players.Match.RunTicks(30);
+    Players.Match.RunTicks(20);
     Toggle(1);
     EXPECT_FALSE(Players.OnClient(0).Has<InWaitingLine>());
     EXPECT_EQ(UsersIn<WaitingLine>(Server.game), Names());
@@ -63,17 +63,17 @@ TEST_F(LocalLine, AnyMemberPutsTheWholeTeamInAndTakesItOut) {
 
 TEST_F(LocalLine, FriendsWhoPressPlayTogetherWaitAndThoseWhoCancelTogetherDoNot) {
     Join(1, 0);
-    for (const int ticksBetween : {0, 4, 20}) {  // the press of a far player comes late
+    for (const int ticksBetween : {0, 4, 16}) {  // the press of a far player comes late
         CreateInput<ToggleWantToPlay>(Players.Match.Client(0));
         Players.Match.RunTicks(ticksBetween);
         Toggle(1);
         EXPECT_TRUE(Players.OnServer(0).Has<InWaitingLine>()) << ticksBetween;
-        Players.Match.RunTicks(30);
+        Players.Match.RunTicks(20);
         CreateInput<ToggleWantToPlay>(Players.Match.Client(0));
         Players.Match.RunTicks(ticksBetween);
         Toggle(1);
         EXPECT_FALSE(Players.OnServer(0).Has<InWaitingLine>()) << ticksBetween;
-        Players.Match.RunTicks(30);
+        Players.Match.RunTicks(20);
     }
 }
 
@@ -140,7 +140,7 @@ TEST_F(LocalLine, AMemberWhoMissedTheStartFollowsTheTeamAndOneWhoHasLeftItDoesNo
     Players.Match.RunTicks(10);
     EXPECT_EQ(Session(), (Names{"user0", "user2", "user1"}));
     CreateCommand<Inputs::LeaveSession>(Server, {"user2"});
-    Players.Match.RunTicks(30);
+    Players.Match.RunTicks(20);
     EXPECT_EQ(Session(), (Names{"user0", "user1"}));
 }
 
@@ -466,7 +466,7 @@ TEST_F(OnlineLine, APlayerWhoClosesTheWindowIsPutIntoNoMatchAndFindsTheOldPlaceA
     const auto returnLater = HangUp(0);
     WAIT(Online, Online.Stored("SELECT user FROM waiting WHERE away_since > 0") != "");
     Online.Services.Skip(std::chrono::seconds(60));
-    Online.RunTicks(30);
+    Online.RunTicks(20);
     EXPECT_EQ(StoredSession(), "");
     returnLater();
     WAIT(Online, HasArrived(ann)) << "she has waited long enough";
@@ -481,7 +481,7 @@ TEST_F(OnlineLine, AMatchTakesNobodyWhileFriendsFromTheLastOneAskEachOther) {
     for (GameEntity* player : {&ann, &cyd}) player->Add<Teams::LastTeam>({"Owls"});
     WAIT(Online, Online.Stored("SELECT CAST(COUNT(*) AS TEXT) FROM waiting WHERE away_since > 0") == "2");
     Online.Services.Skip(std::chrono::seconds(10));
-    Online.RunTicks(30);
+    Online.RunTicks(20);
     EXPECT_EQ(StoredSession(), "");
     EXPECT_TRUE(ann.Has<InWaitingLine>());
     GameEntity& guest = Server->game.Find<Indices::PlayerInvitation>(IdOf(ann)) ? ann : cyd;
@@ -787,7 +787,7 @@ TEST_F(OnlineLine, ARestartedServerKeepsThePlayersOfItsSession) {
     restored.Add<Factions::FactionNameRef>({"fixers"});
     restored.Add<InWaitingLine>({});
     restored.Set<Networking::Snapshots::Authority>(true);
-    Online.RunTicks(30);
+    Online.RunTicks(20);
     EXPECT_EQ(Online.EndOfLog().find("does not exist in shared state"), std::string::npos);
     Online.Services.Heal();
     WAIT(Online, Find("Ann"));

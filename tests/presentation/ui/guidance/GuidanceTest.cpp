@@ -145,7 +145,7 @@ TEST_F(GuidanceTest, TheTimeOfAHintThatAMenuCoversBeginsWhenItIsClosed) {
     UIEntity& menu = Client().uI.CreateEntity();
     menu.Set<Drovix::UI::CurrentMenu>(true);
     HintsUtil::SetupHint(Client(), *Client().uI.UniqueEntity<HintsOverlay>(), LowLife);
-    RunTicks(600);
+    RunTicks(530);
     EXPECT_FALSE(HintsUtil::IsAlreadySeen(LowLife));
     menu.Set<Destroyed>(true);
     RunTicks(60);

@@ -194,14 +194,14 @@ TEST_F(Notices, OverAMenuIsRoomForOneOfThem) {
     EXPECT_TRUE(Shows("Second"));
 }
 
-TEST_F(Notices, OverAMenuEachIsShownForItsWholeTime) {
+TEST_F(Notices, OverAMenuEachCanBeRead) {
     Client.uI.CreateEntity().Set<CurrentMenu>(true);
     CreateNotification(Client.uI, "First");
     ASSERT_TRUE(Appears("First"));
     CreateNotification(Client.uI, "Second");
-    Match.RunTicks(60);
+    Match.RunTicks(30);
     EXPECT_TRUE(Shows("First"));
-    EXPECT_TRUE(Match.RunUntil([] { return !Shows("First") && Shows("Second"); }, 120));
+    EXPECT_TRUE(Match.RunUntil([] { return !Shows("First") && Shows("Second"); }, 30));
 }
 
 TEST_F(Notices, OverAMenuIsRoomForTheQuestionThatEndsFirst) {

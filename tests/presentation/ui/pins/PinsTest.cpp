@@ -186,6 +186,22 @@ TEST_F(PinsOnScreen, OfTwoFriendsToReviveSideBySideOnlyTheNearestHasACaption) {
     EXPECT_TRUE(hasCaption(far));
 }
 
+TEST_F(PinsOnScreen, AHeldReviveButtonGoesOnWhenThePlayerComesBackIntoReach) {
+    UIEntity& pin = Make("RevivePin", {0, 0.5f, 3});
+    Engine::Feed::Press(Engine::EKey::E);
+    Match.RunTicks(10);
+    EXPECT_TRUE(pin.Is<PinHolding>());
+    Move(pin, {0, 0.5f, 8}, 10);
+    EXPECT_FALSE(pin.Is<PinHolding>());
+    Move(pin, {0, 0.5f, 3}, 10);
+    EXPECT_TRUE(pin.Is<PinHolding>());
+    Move(pin, {0, 0.5f, -8}, 10);
+    Engine::Feed::Release(Engine::EKey::E);
+    Match.RunTicks(10);
+    Move(pin, {0, 0.5f, 3}, 10);
+    EXPECT_FALSE(pin.Is<PinHolding>());
+}
+
 TEST_F(PinsOnScreen, APingOutOfSightIsAtTheEdge) {
     const UIEntity& pin = Make("MarkerPin", {3, 2, -3});
     EXPECT_TRUE(IsDisplayed(&pin));
