@@ -155,6 +155,7 @@ TEST_F(CardsTour, AChoiceAtALevelUp) {
             Engine::Feed::Lift(0);
             RunTicks(15);
         }
+        RunTicks(15);
         Hold({EKey::Digit2});
         WAIT(Online, Player().Get<Combat::Damages::Health>().Value == 80 + 20 * level);
     }

@@ -170,6 +170,7 @@ void FriendsTour::Fight() {
         if (event == std::string("level") && tick - since == 150) {
             Press(EKey::L, "ChooseCard");
             See("cards");
+            RunTicks(15);
             m_isTouch ? Drag(Engine::Screen::Size() / 2.f, {}) : Hold({EKey::Digit1});
         }
         if (tick % (2 * MINUTE) == MINUTE) {

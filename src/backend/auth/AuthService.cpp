@@ -39,6 +39,8 @@ std::string StoredToken() {
 }
 
 constexpr const char* HAS_LOGGED_OUT = "Auth.HasLoggedOut";
+/// The player has logged out of the account that the options name, and wants another one at the next start too.
+constexpr const char* HAS_LEFT_NAMED = "Auth.HasLeftNamedAccount";
 
 void ForgetHints() {
     for (const TypeMembers::Value& hint : InfoOf<UI::Hints::EHintType>().Members().Values)
@@ -47,12 +49,14 @@ void ForgetHints() {
 
 /// The next player of a device must see the hints that the last one has seen, and must not speak to others without
 /// knowing it. The last one may have left without logging out, or have gone on after that until the game was closed.
-void BeginAnewForOther(Contexts& p_role, const std::string& p_userId) {
+void BeginAnewForOther(Contexts& p_role, const std::string& p_userId, bool p_isNew) {
     const auto* here = UserDBUtil::Local(p_role.dB);
     const std::string last = here ? here->Id : KeyChain::GetString(UserIdKey());
-    if (!KeyChain::KeyExist(HAS_LOGGED_OUT) && (last.empty() || last == p_userId)) return;
+    const bool hasLoggedOut = KeyChain::KeyExist(HAS_LOGGED_OUT);
+    if (!hasLoggedOut && last == p_userId) return;
     KeyChain::DeleteString(HAS_LOGGED_OUT);
-    ForgetHints();
+    // Nobody knows who was the last one in another world. A new player needs the hints in any case.
+    if (hasLoggedOut || !last.empty() || p_isNew) ForgetHints();
     p_role.network.Set<Audio::Voice::LocalPlayerMuted>(true);
 }
 
@@ -138,7 +142,8 @@ AuthOperation AuthService::QuickSignIn() {
     // The options name the account of the start. Since then, the player may have signed in with another one, or have
     // deleted this one, and the password would make it again.
     const bool isNamed = !IsEmpty(CLIOptions::Email()) && !IsEmpty(CLIOptions::Password());
-    if (isNamed && !m_quickToken) return SignInWithPassword(*CLIOptions::Email(), *CLIOptions::Password());
+    if (isNamed && !m_quickToken && !KeyChain::KeyExist(HAS_LEFT_NAMED))
+        return SignInWithPassword(*CLIOptions::Email(), *CLIOptions::Password());
     if (CLIOptions::IsBot() && !isNamed) return BotLogin();
     // Another window on this device may have stored another account since then, or have logged out.
     if (m_quickToken) return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {*m_quickToken}));
@@ -175,6 +180,7 @@ void AuthService::LogOut() {
     if (own && !last.empty() && last != own->Id) return;
     AuthUtil::ClearCredentials();
     KeyChain::SetString(HAS_LOGGED_OUT, "true");
+    if (!IsEmpty(CLIOptions::Email())) KeyChain::SetString(HAS_LEFT_NAMED, "true");
 }
 
 AuthOperation AuthService::SignInThrough(IOAuthTokenProvider* p_provider) {
@@ -201,7 +207,7 @@ Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_sig
     if (p_signin.HasFailed()) JDebug::LogWarning(std::string(FAILED) + ": " + p_signin.ErrorMessage());
     if (FailsWith(p_operation, p_signin)) co_return;
     const SignInResult& result = p_signin.Result();
-    BeginAnewForOther(m_role, result.UserId);
+    BeginAnewForOther(m_role, result.UserId, result.UserCreated);
     // After a sleep, the same sign-in is only renewed. Another window may have stored another account since then, or
     // have logged out.
     if (m_quickToken != result.QuickSigninToken) {

@@ -66,7 +66,7 @@ struct PlayerInfo {
     Text DisplayName;
     Text TeamName;
     Text FactionName;
-    bool IsOnSamePlayground = false;  ///< this server simulates the player
+    bool IsOnSamePlayground = false;  ///< this server simulates the player, whom others can meet
     bool IsBanned = false;
     bool IsForceMuted = false;
 };

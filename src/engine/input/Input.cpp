@@ -92,15 +92,18 @@ void Feed::Press(EKey p_key, EKey p_letter) {
     g_devices.Next.Pressed.set(BitOf(p_key));
     if (IsMouseButton(p_key)) Presses::CutMouseMotion();
     // This comes before IsTouchInUse changes: the first click after playing by touch must not fire the weapon.
-    if (!IsMouseButton(p_key) || Input::IsMouseCaptured())
-        Presses::BeginOnTargetOf(p_key);
-    else if (p_key == EKey::MouseLeft)
+    const bool isPointer = p_key == EKey::MouseLeft && !Input::IsMouseCaptured();
+    if (isPointer)
         Presses::Begin(EFingerKind::Pointer, 0, g_devices.Pointer);
-    g_devices.IsTouchInUse = false;
+    else if (!IsMouseButton(p_key) || Input::IsMouseCaptured())
+        Presses::BeginOnTargetOf(p_key);
+    // The buttons are smaller for a mouse, and must not move away from the pointer that presses one.
+    if (!isPointer) g_devices.IsTouchInUse = false;
 }
 
 void Feed::Release(EKey p_key) {
     if (IsMouseButton(p_key)) Presses::CutMouseMotion();
+    if (p_key == EKey::MouseLeft && g_devices.Held.test(BitOf(p_key))) g_devices.IsTouchInUse = false;
     g_devices.Held.reset(BitOf(p_key));
     Presses::End(EFingerKind::Key, static_cast<int64_t>(p_key));
     if (p_key == EKey::MouseLeft) Presses::End(EFingerKind::Pointer, 0);

@@ -93,7 +93,8 @@ class JoystickView final : public UIView<JoystickSettings> {
     bool IsHoldingPin() const { return !Role().uI.GetGroup(AllOf<Pins::PinHolding>()).empty(); }
 
     bool IsInZone(const Finger& p_finger) const {
-        return p_finger.StartPosition.Length() < Get().ZoneRadius * Screen::Width();
+        // In a window that is higher than wide, the stick rests further up.
+        return p_finger.StartPosition.Length() < Get().ZoneRadius * std::max(Screen::Width(), Screen::Height());
     }
 
     static Vector2 KeysDirection() {

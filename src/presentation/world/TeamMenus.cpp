@@ -274,14 +274,17 @@ class OtherSideView final : public Engine::ComponentWith<OtherSideSettings, Scre
         const GameEntity* own = user ? Role().game.Find<Indices::PlayerInfoUserId>(View(user->UserID)) : nullptr;
         std::string names;
         if (!own) return names;
-        constexpr int MOST = 8;  // a full village has a hundred
-        int count = 0;
+        std::vector<std::string_view> others;
         for (const GameEntity& info : m_infos) {
             const auto& player = info.Get<Players::PlayerInfo>();
-            if (player.FactionName == own->Get<Players::PlayerInfo>().FactionName || !IsHere(player)) continue;
-            if (++count > MOST) return names + " …";
-            names += (names.empty() ? "" : ", ") + player.DisplayName.value_or("");
+            if (player.FactionName != own->Get<Players::PlayerInfo>().FactionName && IsHere(player))
+                others.push_back(View(player.DisplayName));
         }
+        // A full village has a hundred. The friend whom somebody looks for has mostly just come.
+        constexpr size_t MOST = 8;
+        for (size_t i = 0; i < std::min(MOST, others.size()); ++i)
+            names.append(i == 0 ? "" : ", ").append(others[others.size() - 1 - i]);
+        if (others.size() > MOST) names += " …";
         return names;
     }
 

@@ -33,12 +33,12 @@ protected:
 struct JoinTeamRequestNotificationCreator : ANoticeSystem {
     static constexpr auto Whom = AllOf<PendingJoinTeamRequest>();
     /// Dozens may want to join somebody who is well known. Their questions would take all places on the screen for
-    /// minutes, and the player would miss all other notices.
-    static constexpr size_t MOST_AT_ONCE = 2;
+    /// minutes, and the player would miss all other notices. In a match, those say where help is needed.
+    static constexpr size_t MOST_AT_ONCE = 2, MOST_IN_MATCH = 1;
 
     void Initialize() { m_asked = UI().GetGroup(AllOf<JoinTeamRequestNotification>()); }
     void Update(GameEntity& p_request) {
-        if (m_asked.size() >= MOST_AT_ONCE) return;
+        if (m_asked.size() >= (Player().Is<Episodes::InExploration>() ? MOST_IN_MATCH : MOST_AT_ONCE)) return;
         const auto& [team, asker, name, refusers] = p_request.Get<PendingJoinTeamRequest>();
         const uint32_t id = p_request.Get<Id>().Value;
         const auto* own = Player().TryGet<TeamRef>();

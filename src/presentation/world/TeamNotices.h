@@ -31,7 +31,7 @@ inline std::string TextAbout(const LocalizedString& p_term, const char* p_variab
 }
 
 /// False for players on other servers and for banned ones. A new player counts from the end of the opening on: until
-/// then, the player has no name, and can't be invited.
+/// then, nobody can invite the player.
 inline bool IsHere(const Players::PlayerInfo& p_player) {
     return p_player.IsOnSamePlayground && !p_player.IsBanned && !IsEmpty(p_player.DisplayName);
 }

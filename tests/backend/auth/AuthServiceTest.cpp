@@ -122,6 +122,21 @@ TEST(AuthService, StaysWithTheAccountThatSignedInLastAfterASleep) {
     EXPECT_EQ(ErrorOf(signIn()), EAuthError::NoCachedCredentials) << "a deleted account must not come back";
 }
 
+TEST(AuthService, AFriendCanUseTheSecondWindowOfAComputerWithAnotherAccount) {
+    TestOnline online;
+    const auto [annsEmail, annsPassword] = online.Services.Player("Ann");
+    const auto [bobsEmail, bobsPassword] = online.Services.Player("Bob");
+    const Replaced options(CLIOptions::Current, {.Email = annsEmail, .Password = annsPassword});
+    const auto start = [&]() -> AuthService& { return online.AddClient().State<AuthService>(); };
+    AuthService& first = start();
+    EXPECT_EQ(online.Ended(first.QuickSignIn()).Result().UserId, online.IdOf("Ann"));
+    first.LogOut();
+    AuthService& second = start();
+    EXPECT_EQ(ErrorOf(online.Ended(second.QuickSignIn())), EAuthError::NoCachedCredentials);
+    online.Ended(second.SignInWithPassword(bobsEmail, bobsPassword));
+    EXPECT_EQ(online.Ended(start().QuickSignIn()).Result().UserId, online.IdOf("Bob"));
+}
+
 TEST(AuthService, ASignInThatIsUnderWayEndsWhenThePlayerLogsOut) {
     TestOnline online;
     AuthService& auth = online.AddPlayer("Ann").State<AuthService>();

@@ -170,9 +170,9 @@ bool DoesANewcomerBeat(int32_t p_enemies) {
     }
     arena.Match.RunTicks(30);
     while (!enemies.empty() && !player.Has<KnockedOut>()) {
-        Combat::CombatUtility::ApplyDamage(arena.Server(), player.Get<Id>().Value, enemies[0]->Get<Id>().Value, {9}, {},
+        Combat::CombatUtility::ApplyDamage(arena.Server(), player.Get<Id>().Value, enemies[0]->Get<Id>().Value, {11}, {},
                                            {});
-        arena.Match.RunTicks(9);
+        arena.Match.RunTicks(10);
         std::erase_if(enemies, [](const GameEntity* p_bot) { return p_bot->Has<KnockedOut>(); });
     }
     return enemies.empty();

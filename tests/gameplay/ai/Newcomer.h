@@ -83,7 +83,7 @@ protected:
         const auto [eyes, gaze] = Combat::CombatUtility::GetEyesWorldTransform(m_client, p_player);
         const Vector3 way = Combat::CombatUtility::GetBodyWorldPosition(m_client, p_target) - eyes;
         const bool isAimed = Turn(gaze, way, m_miss);
-        if (isAimed && m_tick > m_firesAt && m_tick % 5 == 0) Press<Combat::Weapon::Input::Attack>({});
+        if (isAimed && m_tick > m_firesAt && m_tick % 6 == 0) Press<Combat::Weapon::Input::Attack>({});
     }
 
     /// Turns towards that direction. True when the player looks there.

@@ -223,10 +223,10 @@ TEST_F(Screens, TheTeamMenuFollowsAChangeOfSides) {
     EXPECT_TRUE(Shows("user0"));
     changeSides(ME, "occult");
     EXPECT_FALSE(Shows("user0"));
-    EXPECT_TRUE(Shows("On the other side (press O to go over): user0, user1"));
+    EXPECT_TRUE(Shows("On the other side (press O to go over): user1, user0"));
     Tap("Invite");
     EXPECT_TRUE(Shows("Find teammates"));
-    EXPECT_TRUE(Shows("On the other side (tap the heart to go over): user0, user1"));
+    EXPECT_TRUE(Shows("On the other side (tap the heart to go over): user1, user0"));
     Hold({EKey::Escape});
     changeSides(0, "occult");
     EXPECT_TRUE(Shows("user0"));

@@ -97,15 +97,18 @@ private:
     ChangeFlag m_news;
 };
 
-/// Two friends on different sides may both go over to the other one, and would miss each other again.
+/// Two friends on different sides may both go over to the other one, and would miss each other again. The server
+/// doesn't know who are friends, so it tells everybody.
 class RecentMoves {
 public:
     void Add(uint32_t p_player, uint32_t p_from, uint32_t p_tick) { m_moves[p_player] = {p_from, p_tick}; }
     /// A player who has just left that faction. Each player is told only once, and may go over then.
-    const GameEntity* FindTowards(GameContext& p_game, const GameEntity& p_player, uint32_t p_to, uint32_t p_now) {
+    const GameEntity* TakeNewsFor(GameContext& p_game, const GameEntity& p_player, uint32_t p_to, uint32_t p_now) {
         constexpr uint32_t TICKS_TO_NOTICE = 300;
         std::erase_if(m_moves, [&](const auto& p_one) { return p_now - p_one.second.Tick > TICKS_TO_NOTICE; });
         const GameEntity* comer = nullptr;
+        constexpr size_t CROWD = 8;  // strangers change sides there all the time
+        if (p_game.Find<Indices::PlayersByFaction>(p_to).size() > CROWD) return nullptr;
         for (const auto& [player, move] : m_moves)
             if (move.From == p_to && player != p_player.Get<Id>().Value) comer = p_game.Find<Indices::Id>(player);
         return comer && m_told.insert(p_player.Get<Id>().Value).second ? comer : nullptr;
@@ -137,7 +140,7 @@ struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.
 
         auto& moves = Role().State<RecentMoves>();
         const uint32_t now = TimeHelpers::RunTicks(Role());
-        if (const GameEntity* comer = moves.FindTowards(Game(), player, p_change.FactionId, now))
+        if (const GameEntity* comer = moves.TakeNewsFor(Game(), player, p_change.FactionId, now))
             return Teams::Notify(Role(), &player, {"Factions.JustCame"},
                                  comer->GetOrDefault<Players::PlayerName>().Value);
         if (player.Has<FactionRef>()) moves.Add(player.Get<Id>().Value, player.Get<FactionRef>().FactionId, now);

@@ -52,10 +52,10 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
         auto& changes = Role().State<LineChanges>();
         if (!changes.MayUndo(teamId, player, now)) return;
         changes.Add(teamId, player, now);
-        if (const GameEntity* friends = Teams::FriendsWhoWait(Game(), p_command.Target())) {
-            // A player who presses "Play" wants the next match with them, and has overlooked their small question.
-            changes.Add(friends->Get<Id>().Value, player, now);
-            CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(Role(), {}, player);
+        if (!team->Has<InWaitingLine>() && Teams::FriendsWhoWait(Game(), *team)) {
+            // Players who press "Play" want the next match with their friends, and have overlooked the small question.
+            for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(teamId))
+                CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(Role(), {}, member.Get<Id>().Value);
         } else if (!team->Has<InWaitingLine>()) {
             team->Add<InWaitingLine>({now});
         } else {

@@ -42,9 +42,9 @@ struct WorldToGamePlayerSpawner : DrovSystem {
         // The player waits far away from everybody until it gets a place to spawn.
         player.Add<Transforms::Position>({{0, -10000, 0}});
         player.Add<Transforms::Rotation>({Quaternion{0, 0, 0, 1}});
-        WorldUtil::ApplyTo(p_inWorld, player);
         // The player's opening has ended with its server. This server finds out whether the player still needs one.
-        player.TryRemove<Players::InFTUe>();
+        p_inWorld.TryRemove<Players::InFTUe>();
+        WorldUtil::ApplyTo(p_inWorld, player);
         RenewRecord(p_inWorld, user);
     }
 

@@ -31,10 +31,16 @@ bool AwaitsFriend(GameContext& p_game, const GameEntity& p_player) {
     return false;
 }
 
-const GameEntity* FriendsWhoWait(GameContext& p_game, const GameEntity& p_player) {
-    const GameEntity* open = p_game.Find<Indices::PlayerInvitation>(p_player.Get<Id>().Value);
-    if (!open || !IsOfFriends(p_game, *open)) return nullptr;
-    const GameEntity* team = p_game.Find<Indices::Id>(open->Get<PlayerInvitation>().TeamId);
+const GameEntity* FriendsWhoWait(GameContext& p_game, const GameEntity& p_team) {
+    std::optional<uint32_t> host;
+    for (const GameEntity& guest : p_game.Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value)) {
+        const GameEntity* open = p_game.Find<Indices::PlayerInvitation>(guest.Get<Id>().Value);
+        if (!open || !IsOfFriends(p_game, *open)) return nullptr;
+        const uint32_t team = open->Get<PlayerInvitation>().TeamId;
+        if (host.value_or(team) != team) return nullptr;
+        host = team;
+    }
+    const GameEntity* team = host ? p_game.Find<Indices::Id>(*host) : nullptr;
     return team && team->Has<Episodes::InWaitingLine>() ? team : nullptr;
 }
 

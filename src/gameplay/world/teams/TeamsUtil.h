@@ -19,9 +19,9 @@ bool IsInvited(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamI
 /// True while the player or the player's team waits for a friend from the last match, who is invited or has invited. A
 /// match must not take one of them without the other.
 bool AwaitsFriend(GameContext& p_game, const GameEntity& p_player);
+/// The waiting team of friends who have invited all members of this team, or null.
+const GameEntity* FriendsWhoWait(GameContext& p_game, const GameEntity& p_team);
 /// True while the team is asked to take the player.
-/// The waiting team of friends whose invitation the player hasn't answered yet, or null.
-const GameEntity* FriendsWhoWait(GameContext& p_game, const GameEntity& p_player);
 bool HasRequested(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamId);
 
 /// Sends a player news of a team, which may name a member. Does nothing for bots, and for players without a connection.

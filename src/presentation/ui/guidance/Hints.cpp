@@ -48,6 +48,8 @@ using Players::LocalPlayer;
 using Times::Timer;
 using Times::TimerFinished;
 
+static constexpr int TICKS_TO_READ = 60;
+
 bool IsHintShown(UIContext& p_ui) {
     return IsDisplayed(p_ui.UniqueEntity<HintsOverlay>()) ||
            IsDisplayed(p_ui.UniqueEntity<Instructions::InstructionsOverlay>());
@@ -130,7 +132,6 @@ void AHintSetter::Execute() {
     const bool isCovered = !player || IsMenuOpen(UI()) || player->Has<CinematicRef>();
     if (isShown && !isItsMoment && !isCovered) TakeAway(*overlay);
     // The bubble says that it is shown only once, so it counts as seen as soon as somebody could read it.
-    constexpr int TICKS_TO_READ = 60;
     if (!isShown) m_ticksInSight = 0;
     if (isShown && !isCovered && ++m_ticksInSight == TICKS_TO_READ) HintsUtil::CheckHint(m_type);
     if (!isItsMoment || m_isKnownAsSeen || !overlay || IsLoadingScreenUp(UI())) return;
@@ -204,8 +205,9 @@ struct TimedHintCloser : DrovSystem {
         const EHintType type = p_timer.Get<Hint>().HintType;
         UIEntity* overlay = HintsUtil::OverlayWith(UI(), type);
         // Nobody can read it behind a menu, so its time begins when the menu is closed.
-        if (overlay && !IsDisplayed(overlay) && !HintsUtil::IsAlreadySeen(type))
-            return p_timer.Replace<Timer>({TimeHelpers::Now(Role()), p_timer.Get<Timer>().Duration});
+        const auto& timer = p_timer.Get<Timer>();
+        if (overlay && !IsDisplayed(overlay) && TimeHelpers::GetElapsed(timer, Role()).Ticks < TICKS_TO_READ)
+            return p_timer.Replace<Timer>({TimeHelpers::Now(Role()), timer.Duration});
         if (!p_timer.Is<TimerFinished>()) return;
         if (overlay) {
             HintsUtil::CheckHint(type);

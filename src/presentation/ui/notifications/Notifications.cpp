@@ -162,7 +162,7 @@ private:
 
     /// True while the player can't have read the last notice.
     bool IsReading(ENotificationType p_type) const {
-        constexpr int32_t TICKS_TO_READ = 45;
+        constexpr int32_t TICKS_TO_READ = 70;
         for (const UIEntity& shown : UI().Find<Indices::VisibleNotifications>(p_type)) {
             const auto* timer = shown.TryGet<Times::Timer>();
             if (shown.Has<NotificationButtons>()) continue;

@@ -11,6 +11,7 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/DrovPhysics.h"
 #include "core/views/WorldTransformComputer.h"
+#include "data/ai/Arena.h"
 #include "data/body/Cameras.h"
 #include "data/body/Following.h"
 #include "data/body/Physics.h"
@@ -164,14 +165,22 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
         }
         const Vector3 eyes = Cameras::PlayerCamera::Instance->Owner().WorldPosition();
         const Vector3 way = p_pin.Get<WorldPosition>().Value - eyes;
-        const LayerMask obstacles = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
-        const auto isInTheWay = [&](const Engine::Hit& p_hit) { return &p_hit.Collider->Owner() != OwnBody(); };
+        const auto& layers = Config().Unique<Physics::LayersConfigComponent>();
+        const LayerMask solid{layers.ObstacleLayers.Value | layers.AttackMask.Value};
+        const auto isInTheWay = [&](const Engine::Hit& p_hit) {
+            const Engine::Object& object = p_hit.Collider->Owner();
+            if (layers.ObstacleLayers.Contains(object.Layer())) return &object != OwnBody();
+            // Nobody sees through a turret or a core, but it doesn't hide its own sign.
+            const auto* thing = Views::EntityBehind<GameEntity>(object);
+            return thing && (thing->Has<Arena::Turret>() || thing->Has<Arena::Core>()) &&
+                   thing->Get<Id>().Value != p_pin.GetOrDefault<UI::GameEntityRef>().EntityId;
+        };
         // The first thing says it, unless it is the own body. To find all of them takes longer.
         Engine::PhysicsWorld& world = DrovPhysics(Role());
-        const auto first = world.Raycast(eyes, way, way.Length(), {obstacles});
+        const auto first = world.Raycast(eyes, way, way.Length(), {solid});
         const bool isBlocked =
             first && (isInTheWay(*first) ||
-                      std::ranges::any_of(world.RaycastAll(eyes, way, way.Length(), {obstacles}), isInTheWay));
+                      std::ranges::any_of(world.RaycastAll(eyes, way, way.Length(), {solid}), isInTheWay));
         // The name of somebody who walks behind posts and trees would blink, so it changes only when two looks agree.
         const bool stays = wasVisible && IsSteady(p_pin);
         const bool isSure = !p_pin.Has<PinLabel>() || (isBlocked == p_pin.Is<PinBlocked>() && !stays);

@@ -491,6 +491,19 @@ TEST_F(OnlineLine, AMatchTakesNobodyWhileFriendsFromTheLastOneAskEachOther) {
     EXPECT_EQ(Teams::TeamOf(Server->game, ann), Teams::TeamOf(Server->game, cyd));
 }
 
+TEST_F(OnlineLine, WhoeverPressesPlayJoinsTheFriendsWhoWaitAndHaveAsked) {
+    GameEntity& ann = Arrive("Ann");
+    Online.Services.Player("Bob");  // of the other faction
+    GameEntity& cyd = Arrive("Cyd");
+    Toggle(ann);
+    Online.RunTicks(30);
+    for (GameEntity* player : {&ann, &cyd}) player->Add<Teams::LastTeam>({"Owls"});
+    WAIT(Online, Server->game.Find<Indices::PlayerInvitation>(IdOf(cyd)));
+    Toggle(cyd);
+    WAIT(Online, Teams::TeamOf(Server->game, ann) == Teams::TeamOf(Server->game, cyd));
+    EXPECT_TRUE(Teams::TeamOf(Server->game, ann)->Has<InWaitingLine>());
+}
+
 TEST_F(OnlineLine, APlayerWhoHasCancelledIsInNoMatchAlsoWhenTheServicesHearOfItLate) {
     GameEntity& ann = Arrive("Ann");
     for (const bool changesMind : {false, true}) {

@@ -199,7 +199,7 @@ TEST_F(Notices, OverAMenuEachCanBeRead) {
     CreateNotification(Client.uI, "First");
     ASSERT_TRUE(Appears("First"));
     CreateNotification(Client.uI, "Second");
-    Match.RunTicks(30);
+    Match.RunTicks(60);
     EXPECT_TRUE(Shows("First"));
     EXPECT_TRUE(Match.RunUntil([] { return !Shows("First") && Shows("Second"); }, 30));
 }

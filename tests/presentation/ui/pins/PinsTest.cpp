@@ -3,6 +3,7 @@
 #include "backend/users/UserDBUtil.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/life/TimeHelpers.h"
+#include "data/ai/Arena.h"
 #include "data/body/TransformCommands.h"
 #include "data/cinematics/Graphics.h"
 #include "data/combat/Health.h"
@@ -200,6 +201,18 @@ TEST_F(PinsOnScreen, AHeldReviveButtonGoesOnWhenThePlayerComesBackIntoReach) {
     Match.RunTicks(10);
     Move(pin, {0, 0.5f, 3}, 10);
     EXPECT_FALSE(pin.Is<PinHolding>());
+}
+
+TEST_F(PinsOnScreen, ACoreHidesTheSignsBehindItButNotItsOwn) {
+    GameEntity& core = AddEntityTemplateInstance(Client.game.CreateEntity(), AssetReference{"Core"});
+    core.Replace<Transforms::Position>({{0, 0, 10}});
+    core.Replace<Arena::Core>({});
+    UIEntity &behind = Make("NamePin", {0, 1, 20}), &own = Make("NamePin", {0, 1, 10});
+    own.Add<UI::GameEntityRef>({IdOf(core)});
+    ASSERT_TRUE(Match.RunUntil([&] { return behind.Is<PinBlocked>(); }, 60));
+    Match.RunTicks(40);
+    EXPECT_FALSE(IsDisplayed(&behind));
+    EXPECT_TRUE(IsDisplayed(&own));
 }
 
 TEST_F(PinsOnScreen, APingOutOfSightIsAtTheEdge) {
