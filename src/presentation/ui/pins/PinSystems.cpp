@@ -179,8 +179,8 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
         Engine::PhysicsWorld& world = DrovPhysics(Role());
         const auto first = world.Raycast(eyes, way, way.Length(), {solid});
         const bool isBlocked =
-            first && (isInTheWay(*first) ||
-                      std::ranges::any_of(world.RaycastAll(eyes, way, way.Length(), {solid}), isInTheWay));
+            first &&
+            (isInTheWay(*first) || std::ranges::any_of(world.RaycastAll(eyes, way, way.Length(), {solid}), isInTheWay));
         // The name of somebody who walks behind posts and trees would blink, so it changes only when two looks agree.
         const bool stays = wasVisible && IsSteady(p_pin);
         const bool isSure = !p_pin.Has<PinLabel>() || (isBlocked == p_pin.Is<PinBlocked>() && !stays);
