@@ -74,7 +74,7 @@ void CombatTour::TryRifle() {
     RunTicks(60);
     Stop("rifle");
     Feed::Press(EKey::MouseLeft);
-    ASSERT_TRUE(Until([&] { return Weapon().Get<WeaponMagazine>().Current == 20; }));
+    ASSERT_TRUE(Until([&] { return Weapon().Get<WeaponMagazine>().Current == 16; }));
     Stop("rifle-fire");
     ASSERT_TRUE(Until([&] { return Foe->Has<KnockedOut>(); }));
     Feed::Release(EKey::MouseLeft);

@@ -39,8 +39,9 @@ std::string StoredToken() {
 }
 
 constexpr const char* HAS_LOGGED_OUT = "Auth.HasLoggedOut";
-/// The player has logged out of the account that the options name, and wants another one at the next start too.
-constexpr const char* HAS_LEFT_NAMED = "Auth.HasLeftNamedAccount";
+/// The address of an account that the options have named, and that the player has logged out of. The next start must
+/// not sign in with it again.
+constexpr const char* LEFT_ACCOUNT = "Auth.LeftAccount";
 
 void ForgetHints() {
     for (const TypeMembers::Value& hint : InfoOf<UI::Hints::EHintType>().Members().Values)
@@ -55,7 +56,7 @@ void BeginAnewForOther(Contexts& p_role, const std::string& p_userId, bool p_isN
     const bool hasLoggedOut = KeyChain::KeyExist(HAS_LOGGED_OUT);
     if (!hasLoggedOut && last == p_userId) return;
     KeyChain::DeleteString(HAS_LOGGED_OUT);
-    // Nobody knows who was the last one in another world. A new player needs the hints in any case.
+    // On the first visit to a world, nobody knows who has seen the hints.
     if (hasLoggedOut || !last.empty() || p_isNew) ForgetHints();
     p_role.network.Set<Audio::Voice::LocalPlayerMuted>(true);
 }
@@ -142,7 +143,7 @@ AuthOperation AuthService::QuickSignIn() {
     // The options name the account of the start. Since then, the player may have signed in with another one, or have
     // deleted this one, and the password would make it again.
     const bool isNamed = !IsEmpty(CLIOptions::Email()) && !IsEmpty(CLIOptions::Password());
-    if (isNamed && !m_quickToken && !KeyChain::KeyExist(HAS_LEFT_NAMED))
+    if (isNamed && !m_quickToken && KeyChain::GetString(LEFT_ACCOUNT) != *CLIOptions::Email())
         return SignInWithPassword(*CLIOptions::Email(), *CLIOptions::Password());
     if (CLIOptions::IsBot() && !isNamed) return BotLogin();
     // Another window on this device may have stored another account since then, or have logged out.
@@ -180,7 +181,7 @@ void AuthService::LogOut() {
     if (own && !last.empty() && last != own->Id) return;
     AuthUtil::ClearCredentials();
     KeyChain::SetString(HAS_LOGGED_OUT, "true");
-    if (!IsEmpty(CLIOptions::Email())) KeyChain::SetString(HAS_LEFT_NAMED, "true");
+    if (!IsEmpty(CLIOptions::Email())) KeyChain::SetString(LEFT_ACCOUNT, *CLIOptions::Email());
 }
 
 AuthOperation AuthService::SignInThrough(IOAuthTokenProvider* p_provider) {

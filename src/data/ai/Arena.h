@@ -7,6 +7,7 @@
 #include "core/math/Times.h"
 #include "core/types/WatchedPlace.h"
 #include "ecs/ComponentRow.h"
+#include "ecs/ContextOf.h"
 #include "ecs/IndexRow.h"
 #include "engine/Fields.h"
 #include "engine/Math.h"
@@ -28,6 +29,8 @@ struct Turret {
 };
 FIELDS(Turret, LaneIndex)
 COMPONENT(Turret, .Game = {146}, .Key = 80, .InBackup = true)
+
+inline bool IsBuilding(const GameEntity& p_entity) { return p_entity.Has<Turret>() || p_entity.Is<Core>(); }
 
 /// Corners on the ground, as (x, z).
 struct Lane {

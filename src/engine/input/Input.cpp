@@ -97,7 +97,8 @@ void Feed::Press(EKey p_key, EKey p_letter) {
         Presses::Begin(EFingerKind::Pointer, 0, g_devices.Pointer);
     else if (!IsMouseButton(p_key) || Input::IsMouseCaptured())
         Presses::BeginOnTargetOf(p_key);
-    // The buttons are smaller for a mouse, and must not move away from the pointer that presses one.
+    // The press of a pointer goes on by touch: the buttons are smaller for a mouse, and would move away from it, and a
+    // captured mouse could not drag anything.
     if (!isPointer) g_devices.IsTouchInUse = false;
 }
 

@@ -43,10 +43,6 @@ static constexpr float HEAD_HEIGHT_STANDING = 1.4f, BODY_HEIGHT_STANDING = 1;
 static constexpr float HEAD_HEIGHT_OTHER = 0.9f, BODY_HEIGHT_OTHER = 0.6f;
 static constexpr float EYES_OF_BUILDINGS = 8.5f, BODY_OF_BUILDINGS = 1.3f;
 
-static bool IsBuilding(const GameEntity& p_entity) {
-    return p_entity.Has<Arena::Turret>() || p_entity.Is<Arena::Core>();
-}
-
 static const GameEntity* HeadOf(Contexts& p_role, const GameEntity& p_entity) {
     return p_role.game.Find<Indices::PlayerHead>(p_entity.Get<Id>().Value);
 }
@@ -59,7 +55,7 @@ Vector3 GetEyesOffset(Contexts& p_role, const GameEntity& p_entity) {
         const auto eyes = std::ranges::find(offsets, pose->Current, &Cameras::AvatarPoseCameraOffset::Pose);
         return eyes == offsets.end() ? UP : eyes->Offset;
     }
-    return IsBuilding(p_entity) ? UP * EYES_OF_BUILDINGS : UP;
+    return Arena::IsBuilding(p_entity) ? UP * EYES_OF_BUILDINGS : UP;
 }
 
 Vector3 GetEyesWorldPosition(Contexts& p_role, const GameEntity& p_entity) {
@@ -77,7 +73,7 @@ WorldTransform GetEyesWorldTransform(Contexts& p_role, const GameEntity& p_entit
 
 Vector3 GetBodyWorldPosition(Contexts& p_role, const GameEntity& p_entity) {
     return GetWorldPosition(&p_entity) +
-           (IsBuilding(p_entity) ? UP * BODY_OF_BUILDINGS : GetEyesOffset(p_role, p_entity) * 0.6f);
+           (Arena::IsBuilding(p_entity) ? UP * BODY_OF_BUILDINGS : GetEyesOffset(p_role, p_entity) * 0.6f);
 }
 
 GameEntity* TryGetTargetEntity(const Engine::Collider& p_collider) {

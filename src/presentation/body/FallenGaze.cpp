@@ -85,7 +85,7 @@ private:
     /// Robots and people don't count, because they go away again.
     static bool IsBuilding(const Engine::Object& p_object) {
         const GameEntity* entity = Views::EntityBehind<GameEntity>(p_object);
-        return entity && (entity->Is<Arena::Core>() || entity->Has<Arena::Turret>());
+        return entity && Arena::IsBuilding(*entity);
     }
 
     uint32_t m_fall = 0, m_endTick = 0;

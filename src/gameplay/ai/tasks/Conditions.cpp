@@ -66,7 +66,7 @@ struct IsOfKind : ConditionTaskEntity {
         using EKind = Combat::ETargetSearchPriority;
         const GameEntity* target = Target->Get();
         if (!target || Kind == EKind::Any) return target;
-        if (Kind == EKind::ArenaElements) return target->Has<Arena::Turret>() || target->Is<Arena::Core>();
+        if (Kind == EKind::ArenaElements) return Arena::IsBuilding(*target);
         return Kind == EKind::Players ? target->Is<Players::Player>() : target->Is<Soldier>();
     }
 };

@@ -10,6 +10,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
+#include "data/ai/AIState.h"
 #include "data/backend/Requests.h"
 #include "data/body/Players.h"
 #include "data/world/Episodes.h"
@@ -106,9 +107,12 @@ public:
     const GameEntity* TakeNewsFor(GameContext& p_game, const GameEntity& p_player, uint32_t p_to, uint32_t p_now) {
         constexpr uint32_t TICKS_TO_NOTICE = 300;
         std::erase_if(m_moves, [&](const auto& p_one) { return p_now - p_one.second.Tick > TICKS_TO_NOTICE; });
+        int people = 0;
+        for (const GameEntity& other : p_game.Find<Indices::PlayersByFaction>(p_to))
+            people += !other.Has<AI::PlayerBot>();
+        constexpr int CROWD = 8;  // strangers change sides there all the time
+        if (people > CROWD) return nullptr;
         const GameEntity* comer = nullptr;
-        constexpr size_t CROWD = 8;  // strangers change sides there all the time
-        if (p_game.Find<Indices::PlayersByFaction>(p_to).size() > CROWD) return nullptr;
         for (const auto& [player, move] : m_moves)
             if (move.From == p_to && player != p_player.Get<Id>().Value) comer = p_game.Find<Indices::Id>(player);
         return comer && m_told.insert(p_player.Get<Id>().Value).second ? comer : nullptr;

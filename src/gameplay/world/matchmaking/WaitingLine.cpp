@@ -52,10 +52,15 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
         auto& changes = Role().State<LineChanges>();
         if (!changes.MayUndo(teamId, player, now)) return;
         changes.Add(teamId, player, now);
-        if (!team->Has<InWaitingLine>() && Teams::FriendsWhoWait(Game(), *team)) {
+        const GameEntity* friends = team->Has<InWaitingLine>() ? nullptr : Teams::FriendsWhoWait(Game(), *team);
+        if (friends) {
+            changes.Add(friends->Get<Id>().Value, player, now);
             // Players who press "Play" want the next match with their friends, and have overlooked the small question.
-            for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(teamId))
-                CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(Role(), {}, member.Get<Id>().Value);
+            for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(teamId)) {
+                const uint32_t id = member.Get<Id>().Value;
+                Game().Find<Indices::PlayerInvitation>(id)->Set<Destroyed>(true);
+                CreateCommand<Teams::Inputs::JoinTeam>(Role(), {friends->Get<Id>().Value, true}, id);
+            }
         } else if (!team->Has<InWaitingLine>()) {
             team->Add<InWaitingLine>({now});
         } else {

@@ -59,7 +59,8 @@ class UIGroupView final : public ViewOf<UIEntity> {
         if (std::exchange(m_size, size) != size) m_changedAt = Engine::Touches::UpdateCount();
         // A button must not move away from the finger that presses it. The next update shows the finger.
         const bool isPressed = std::ranges::any_of(Engine::Touches::Fingers(), [](const auto& p_finger) {
-            return p_finger->Kind != Engine::EFingerKind::Key;
+            using enum Engine::EFingerKind;
+            return p_finger->Kind == Touch || p_finger->Kind == Pointer;
         });
         if (!isPressed && m_changedAt != Engine::Touches::UpdateCount())
             m_canvas->Put(&Engine::CanvasSettings::ReferenceSize, size);

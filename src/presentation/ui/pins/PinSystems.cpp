@@ -166,13 +166,14 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
         const Vector3 eyes = Cameras::PlayerCamera::Instance->Owner().WorldPosition();
         const Vector3 way = p_pin.Get<WorldPosition>().Value - eyes;
         const auto& layers = Config().Unique<Physics::LayersConfigComponent>();
-        const LayerMask solid{layers.ObstacleLayers.Value | layers.AttackMask.Value};
+        // The village has no buildings of a match, but a crowd that the ray would meet.
+        const LayerMask solid{layers.ObstacleLayers.Value | (IsInCrowd(p_pin) ? 0 : layers.AttackMask.Value)};
         const auto isInTheWay = [&](const Engine::Hit& p_hit) {
             const Engine::Object& object = p_hit.Collider->Owner();
             if (layers.ObstacleLayers.Contains(object.Layer())) return &object != OwnBody();
             // Nobody sees through a turret or a core, but it doesn't hide its own sign.
             const auto* thing = Views::EntityBehind<GameEntity>(object);
-            return thing && (thing->Has<Arena::Turret>() || thing->Has<Arena::Core>()) &&
+            return thing && Arena::IsBuilding(*thing) &&
                    thing->Get<Id>().Value != p_pin.GetOrDefault<UI::GameEntityRef>().EntityId;
         };
         // The first thing says it, unless it is the own body. To find all of them takes longer.
