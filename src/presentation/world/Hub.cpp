@@ -147,7 +147,8 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         if (IsLoadingScreenUp(Role().uI) || OfLocalPlayer<Drovix::Avatars::Custo::InAvatarCustomization>() ||
             Role().uI.HasUnique<Players::UI::ChangeNameMenu>())
             m_inTownSince = Engine::GameTime();
-        m_playKey->SetEnabled(Engine::GameTime() > m_inTownSince + SECONDS_WITHOUT_KEY);
+        for (auto* key : {&m_playKey, &m_cancelKey})
+            (*key)->SetEnabled(Engine::GameTime() > m_inTownSince + SECONDS_WITHOUT_KEY);
         ShowUser();
         m_playButtonGroup->Display(Standing::IsWorldOpen(Role()));
         if (!Standing::IsWorldOpen(Role())) return;
@@ -217,7 +218,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     OptionalPart<Engine::CanvasGroup> m_newCards{*this, "NewCards"};
     OptionalPart<GradientImage> m_claimWaiting{*this, "ClaimWaiting"};
     Part<PlayButton> m_playButton{*this, "PlayButton"};
-    Part<Engine::KeyBinding> m_playKey{*this, "PlayButton/Play"};
+    Part<Engine::KeyBinding> m_playKey{*this, "PlayButton/Play"}, m_cancelKey{*this, "PlayButton/Cancel"};
     Part<Engine::CanvasGroup> m_playButtonGroup{*this, "PlayButton"};
     Part<Engine::Label> m_userName{*this, "UserName"};
     Part<Engine::CanvasGroup> m_waiting{*this, "Waiting"};

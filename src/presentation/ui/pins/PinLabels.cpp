@@ -79,11 +79,6 @@ private:
     bool m_canBeVisible = false;
 };
 
-static bool IsAiming(GameContext& p_game, const GameEntity& p_player) {
-    const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(p_game, p_player);
-    return weapon && weapon->Is<Combat::Weapon::WeaponAiming>();
-}
-
 struct PinLabelRanges {
     float ExtremeCloseRange = 0, CloseRange = 0, MediumRange = 0, LongRange = 0;  ///< where each range ends
     float ScreenCenterRadius = 0;  ///< pixels of a screen that is 720 high
@@ -188,9 +183,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
 /// sign is faint at the crosshair.
 class PinBehindNamesView final : public PinViewOf<> {
     void OnUpdate() override {
-        const GameEntity* player = Player();
-        const bool isAiming = player && IsAiming(Role().game, *player);
-        const float alpha = isAiming ? Lerp(0.3f, 1, ClearOfCrosshair(*m_rect)) : 1;
+        const float alpha = AlphaWhileAiming(Role().game, *m_rect);
         m_sign->SetAlpha(m_names.HaveRoomFor({this, INFINITY, m_rect->WorldRect()}) ? alpha : 0);
     }
     UI::NamesBeside m_names{*this};

@@ -1,9 +1,12 @@
 // The views of a pin sit on its root. A pin has only the parts that it needs.
 #pragma once
+#include "data/body/Players.h"
+#include "data/combat/Aiming.h"
 #include "data/ui/Pins.h"
 #include "engine/input/Screen.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Pins {
@@ -24,6 +27,17 @@ inline float ClearOfCrosshair(const Engine::RectTransform& p_pin) {
     constexpr float NEAR = 0.08f, CLEAR = 0.25f;  // in screen heights
     const Vector2 way = Engine::CenterOf(p_pin.WorldRect()) - Engine::Screen::Size() / 2;
     return Clamp((way.Length() / Engine::Screen::Height() - NEAR) / (CLEAR - NEAR), 0, 1);
+}
+
+inline bool IsAiming(GameContext& p_game, const GameEntity& p_player) {
+    const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(p_game, p_player);
+    return weapon && weapon->Is<Combat::Weapon::WeaponAiming>();
+}
+
+/// The opacity of a sign that isn't about the enemy behind it. While the player shoots, it is faint at the crosshair.
+inline float AlphaWhileAiming(GameContext& p_game, const Engine::RectTransform& p_pin) {
+    const GameEntity* player = LocalPlayerOf(p_game);
+    return player && IsAiming(p_game, *player) ? Lerp(0.3f, 1, ClearOfCrosshair(p_pin)) : 1;
 }
 
 /// Changes the colour of a part, but not its opacity.

@@ -327,7 +327,11 @@ class PinMarkerStickingVisibilityView final : public PinViewOf<PinStickingVisibi
         m_distance->SetAlign(p_isAtEdge ? EAlign::Center : EAlign::Left);
         m_distance->Owner().SetWorldPosition((p_isAtEdge ? m_textBottom : m_textRight)->WorldPosition());
     }
+    /// A ping marks the ground behind an enemy, and would cover the enemy.
+    void OnUpdate() override { m_body->SetAlpha(AlphaWhileAiming(Role().game, *m_rect)); }
 
+    Part<RectTransform> m_rect{*this};
+    Part<CanvasGroup> m_body{*this, "Body"};
     OptionalPart<CanvasGroup> m_indicator{*this, "Indicator"}, m_tail{*this, "Tail"};
     Part<Label> m_distance{*this, "Distance"};
     Part<Object> m_textBottom{*this, "TextBottom"}, m_textRight{*this, "TextRight"};
