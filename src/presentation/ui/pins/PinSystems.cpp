@@ -153,6 +153,9 @@ private:
 struct PinObstacleVisibilityChecker : AOverlaySystem {
     static constexpr auto Whom = AllOf<Pin, PinObstacleCheck, WorldPosition, PinVisible>();
 
+    void Initialize() {
+        m_buildings = Game().GetGroup(AllOf<Transforms::Position>().AnyOf<Arena::Turret, Arena::Core>());
+    }
     bool IsReady() {
         return AOverlaySystem::IsReady() && Config().HasUnique<Physics::LayersConfigComponent>() &&
                Cameras::PlayerCamera::Instance && OwnBody();
@@ -166,8 +169,7 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
         const Vector3 eyes = Cameras::PlayerCamera::Instance->Owner().WorldPosition();
         const Vector3 way = p_pin.Get<WorldPosition>().Value - eyes;
         const auto& layers = Config().Unique<Physics::LayersConfigComponent>();
-        // The village has no buildings of a match, but a crowd that the ray would meet.
-        const LayerMask solid{layers.ObstacleLayers.Value | (IsInCrowd(p_pin) ? 0 : layers.AttackMask.Value)};
+        const LayerMask solid{layers.ObstacleLayers.Value | (IsBuildingNear(eyes, way) ? layers.AttackMask.Value : 0)};
         const auto isInTheWay = [&](const Engine::Hit& p_hit) {
             const Engine::Object& object = p_hit.Collider->Owner();
             if (layers.ObstacleLayers.Contains(object.Layer())) return &object != OwnBody();
@@ -192,6 +194,17 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
     }
 
 private:
+    /// Most rays pass far from all turrets and cores. Then they needn't look at the people and minions in between.
+    bool IsBuildingNear(Vector3 p_eyes, Vector3 p_way) const {
+        constexpr float NEAR = 3;
+        const Vector3 way = VectorExtension::SetY(p_way, 0);
+        for (const GameEntity& building : m_buildings) {
+            const Vector3 place = VectorExtension::SetY(building.Get<Transforms::Position>().Value - p_eyes, 0);
+            const float share = Clamp(Dot(place, way) / std::max(way.SqrLength(), 0.01f), 0, 1);
+            if ((place - way * share).SqrLength() < NEAR * NEAR) return true;
+        }
+        return false;
+    }
     bool IsInCrowd(const UIEntity& p_pin) const {
         const GameEntity* player = LocalPlayerOf(Game());
         return p_pin.Has<PinLabel>() && player && player->Is<Episodes::InHQ>();
@@ -206,6 +219,8 @@ private:
         const GameEntity* player = LocalPlayerOf(Game());
         return player ? player->GetOrDefault<Views::ViewPrefabInstance>().Instance.Get() : nullptr;
     }
+
+    GroupOf<In::Game> m_buildings;
 };
 
 struct PinBlockedUpdater : AOverlaySystem {
