@@ -146,10 +146,10 @@ private:
 
     void TellArrival(const char* p_when, double p_arrival) const {
         std::printf(
-            "%s: the longest picture took %.0f ms (main thread %.0f, %.1f s after the arrival); %d avatars are "
-            "dressed, the last since %.1f s\n",
+            "%s: the longest picture took %.0f ms (main thread %.0f, %.1f s after the arrival; %.0f with those of "
+            "several ticks); %d avatars are dressed, the last since %.1f s\n",
             p_when, m_longest, m_pictures.empty() ? 0 : std::ranges::max(m_pictures), m_longestAt - p_arrival,
-            m_dressed, m_lastDressedAt - p_arrival);
+            m_longestWork, m_dressed, m_lastDressedAt - p_arrival);
     }
 
     void Restart() {
