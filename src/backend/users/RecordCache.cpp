@@ -18,7 +18,6 @@
 #include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
 #include "ecs/ContextListener.h"
-#include "engine/Equality.h"
 #include "engine/Routine.h"
 
 namespace Drovix::DB {
@@ -251,8 +250,10 @@ private:
         else
             for (const auto& [id, avatar] : avatars.Result().Avatars) {
                 // To dress somebody takes long, also in the clothes that the player already wears.
-                const DBEntity* known = DB().Find<Indices::DBId>(id);
-                if (!known || !known->Has<Avatar>() || !AreEqual(known->Get<Avatar>(), avatar)) Upsert(DB(), avatar);
+                if (DBEntity* known = DB().Find<Indices::DBId>(id))
+                    known->ReplaceIfDifferent(avatar);
+                else
+                    Upsert(DB(), avatar);
             }
     }
 

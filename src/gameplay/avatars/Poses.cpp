@@ -21,6 +21,7 @@
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Collider.h"
 #include "gameplay/body/PlayerShape.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "net/commands/CommandHandler.h"
 
@@ -163,8 +164,7 @@ struct EmoteRemover : DrovSystem {
         const bool isCutOff = p_entity.Has<KnockedOut>() || p_entity.Has<Cinematics::CinematicRef>();
         const bool isWalking = p_entity.GetOrDefault<Animations::Motion>().Value.Length() > WALKING;
         // The emote's camera looks at the player from outside, so nobody can aim.
-        const auto* held = p_entity.TryGet<Combat::Weapon::CurrentWeapon>();
-        const GameEntity* weapon = held ? Game().Find<Indices::Id>(held->WeaponId) : nullptr;
+        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Game(), p_entity);
         const bool isFighting =
             weapon && (weapon->Is<Holdables::HoldableInFocus>() || weapon->Has<Combat::Weapon::WeaponCharging>());
         if (isOver || isCutOff || isWalking || isFighting) p_entity.Remove<Emote>();
@@ -184,7 +184,7 @@ struct CharacterAttackStateApplier : DrovSystem {
 
     bool IsReady() { return Game().Is<Realms::CurrentRealm>(); }
     void Update(GameEntity& p_entity) {
-        const GameEntity* weapon = Game().Find<Indices::Id>(p_entity.Get<CurrentWeapon>().WeaponId);
+        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Game(), p_entity);
         if (!weapon || !weapon->Is<Authority>()) return;
         const uint32_t now = TimeHelpers::Now(Role());
         const EAttackState state = StateOf(*weapon, now);

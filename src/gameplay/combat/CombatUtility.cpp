@@ -296,6 +296,11 @@ bool IsBlocking(const GameEntity* p_weapon) {
     return p_weapon && p_weapon->GetOrDefault<Weapon::Blocking>().IsBlocking;
 }
 
+bool MustBeDrawn(const GameEntity& p_weapon) {
+    return p_weapon.GetOrDefault<Weapon::WeaponRangeShootMode>().ShootMode == Weapon::ERangeWeaponShootMode::Release &&
+           !p_weapon.Is<Weapon::WeaponRangeWaitingRelease>();
+}
+
 const Weapon::WeaponRange* GetWeaponRange(const GameEntity& p_weapon, GameContext& p_game) {
     const auto* own = p_weapon.TryGet<Weapon::WeaponRange>();
     const auto* owner = p_weapon.TryGet<Holdables::HoldableOwner>();

@@ -117,6 +117,8 @@ GameEntity* GetCurrentWeapon(GameContext& p_game, const GameEntity& p_holder);
 /// The weapon that an input of this player controls. Null when the player is frozen or has no weapon.
 GameEntity* GetCommandedWeapon(GameContext& p_game, const GameEntity& p_holder);
 bool IsBlocking(const GameEntity* p_weapon);
+/// True for a weapon that fires when its button is let go, while nobody has drawn it.
+bool MustBeDrawn(const GameEntity& p_weapon);
 /// The range from a modifier of the holder, or else the weapon's own. Null for a weapon without a range.
 const Weapon::WeaponRange* GetWeaponRange(const GameEntity& p_weapon, GameContext& p_game);
 /// Periods and charge times are cut off, not rounded: 0.25 seconds are 7 ticks.

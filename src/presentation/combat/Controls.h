@@ -34,9 +34,7 @@ void Listen(JAction<>& p_event, TView* p_view, void (TView::*p_handler)()) {
 /// that needs no aiming, hasn't done that.
 inline void RequestAttack(Contexts& p_client, const GameEntity* p_weapon) {
     using namespace Combat::Weapon;
-    const auto* mode = p_weapon ? p_weapon->TryGet<WeaponRangeShootMode>() : nullptr;
-    if (mode && mode->ShootMode == ERangeWeaponShootMode::Release && !p_weapon->Is<WeaponRangeWaitingRelease>())
-        CreateInput<Input::WeaponRangeCharging>(p_client);
+    if (p_weapon && Combat::WeaponUtil::MustBeDrawn(*p_weapon)) CreateInput<Input::WeaponRangeCharging>(p_client);
     CreateInput<Input::Attack>(p_client);
 }
 

@@ -188,8 +188,7 @@ TEST(Ballistic, AStoneTakesItsTimeIsPredictedAndLeavesNothingBehind) {
     EXPECT_EQ(fight.CountOf<BallisticProjectile>(victim), 0u);
 
     LetFly(fight.Match.Client());
-    fight.Match.RunTicks(1);
-    fight.Match.RunTicks(1);
+    fight.Match.RunTicks(2);
     EXPECT_EQ(fight.CountOf<BallisticProjectileTrajectory>(shooter), 1u);
     EXPECT_EQ(fight.TicksWith<DamageTaken>(shooter, 1, 16), 0);
     EXPECT_EQ(fight.CountOf<BallisticProjectileTrajectory>(victim), 1u);
@@ -208,8 +207,7 @@ TEST(Ballistic, AClientThatMissedALaunchStillFindsTheNextStone) {
     fight.Command<Input::Attack>(0);
     fight.Match.RunTicks(60);
     LetFly(fight.Match.Client());
-    fight.Match.RunTicks(1);
-    fight.Match.RunTicks(1);
+    fight.Match.RunTicks(2);
     EXPECT_EQ(fight.CountOf<BallisticProjectileTrajectory>(fight.Match.Client()), 1u);
 }
 

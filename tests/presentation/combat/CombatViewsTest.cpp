@@ -70,6 +70,14 @@ protected:
         FinishLoads(*this);
     }
     int Shots() { return WeaponOf(0).Get<WeaponMagazine>().Current; }
+    /// Does something while the network is away for so many ticks, and then waits until it has recovered.
+    void WithoutNetwork(const std::function<void()>& p_act, int p_ticks = 20) {
+        Match.Wires.BlocksUdp = true;
+        p_act();
+        RunTicks(p_ticks);
+        Match.Wires.BlocksUdp = false;
+        RunTicks(60);
+    }
     Object& Element(const char* p_name) {
         return PartOf<Engine::RectTransform>(ObjectOf(*this, *Client.uI.UniqueEntity<Drovix::UI::UIRoot>()), p_name)
             .Owner();
@@ -256,32 +264,21 @@ TEST_F(ArmedPlayer, StopsFiringAlthoughTheInputThatSaysSoWasLost) {
 
     Feed::Press(EKey::MouseLeft);
     RunTicks(15);
-    Match.Wires.BlocksUdp = true;
-    Feed::Release(EKey::MouseLeft);
-    RunTicks(100);
-    Match.Wires.BlocksUdp = false;
-    RunTicks(60);
+    WithoutNetwork([] { Feed::Release(EKey::MouseLeft); }, 100);
     EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>()) << "after three seconds without a network";
 }
 
 TEST_F(ArmedPlayer, FiresAndStrikesAlthoughAnInputWasLost) {
-    const auto loseAllDuring = [&](auto p_act) {
-        Match.Wires.BlocksUdp = true;
-        p_act();
-        RunTicks(20);
-        Match.Wires.BlocksUdp = false;
-        RunTicks(60);
-    };
     const int full = Shots();
-    loseAllDuring([] { Feed::Press(EKey::MouseLeft); });
+    WithoutNetwork([] { Feed::Press(EKey::MouseLeft); });
     EXPECT_LT(Shots(), full);
     Feed::Release(EKey::MouseLeft);
     Settle();
 
     Equip("Bat");
-    loseAllDuring([] { Feed::Press(EKey::MouseLeft); });
+    WithoutNetwork([] { Feed::Press(EKey::MouseLeft); });
     EXPECT_TRUE(WeaponOf(0).Has<WeaponCharging>());
-    loseAllDuring([] { Feed::Release(EKey::MouseLeft); });
+    WithoutNetwork([] { Feed::Release(EKey::MouseLeft); });
     EXPECT_FALSE(WeaponOf(0).Has<WeaponCharging>());
 }
 

@@ -51,9 +51,8 @@ struct AttackHandler : AWeaponHandler<Attack> {
     /// nobody has aimed.
     void Handle(const Attack& p_attack, const Command& p_command) override {
         const GameEntity* weapon = WeaponUtil::GetCurrentWeapon(Game(), p_command.Target());
-        const auto* mode = weapon ? weapon->TryGet<WeaponRangeShootMode>() : nullptr;
-        const bool mustBeDrawn = p_command.Source && mode && mode->ShootMode == ERangeWeaponShootMode::Release;
-        if (!mustBeDrawn || weapon->Is<WeaponRangeWaitingRelease>()) AWeaponHandler::Handle(p_attack, p_command);
+        if (p_command.Source && weapon && WeaponUtil::MustBeDrawn(*weapon)) return;
+        AWeaponHandler::Handle(p_attack, p_command);
     }
     void HandleFor(GameEntity& p_weapon, const Attack&) override {
         p_weapon.Set<WeaponTryAttack>(true);

@@ -51,7 +51,6 @@ public:
 private:
     void Initialize() override {
         m_identified = Role().game.GetGroup(AllOf<WorldPoint, IdentificationPoint, IdentifiedByLocalTeam>());
-        m_knownLandmarks = {};
     }
     void OnUpdate() override {
         if (!m_title || !IsLinked()) return;

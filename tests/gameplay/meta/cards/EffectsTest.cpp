@@ -70,6 +70,14 @@ struct CardsInAMatch : testing::Test {
     }
     void Evening() { SetTime(0.6f); }
     void Morning() { SetTime(0.1f); }
+    /// Equips the cards at full health, at a time for which none waits, and then does what they wait for.
+    void Play(const std::vector<EquippedCard>& p_cards, void (CardsInAMatch::*p_cause)()) {
+        SetTime(0.24f);
+        Player().Replace<CurrentHealth>({100});
+        Equip(p_cards);
+        if (p_cause) (this->*p_cause)();
+        Fight.Settle();
+    }
 
     const std::vector<Services::CardTemplate> Catalogue = Services::ReadCatalogue("content/services").Cards;
     Combat::CleanFight Fight{{"occult", "fixers", "occult"}};
@@ -170,14 +178,11 @@ TEST_F(CardsInAMatch, ASecondCopyIsWorthAPointOfEachHitOfTheRifle) {
         if (change.Stat != +DAMAGE) continue;
         for (const auto& card : Catalogue) {
             if (card.Name != change.Card) continue;
-            SetTime(0.24f);
             long before = 0;
-            for (const std::vector<EquippedCard>& copies :
-                 {std::vector<EquippedCard>{{"one", card.Id}}, {{"one", card.Id}, {"two", card.Id, true}}}) {
-                Player().Replace<CurrentHealth>({100});
-                Equip(copies);
-                if (change.Cause) (this->*change.Cause)();
-                Fight.Settle();
+            std::vector<EquippedCard> copies;
+            for (const char* id : {"one", "two"}) {
+                copies.push_back({id, card.Id, !copies.empty()});
+                Play(copies, change.Cause);
                 EXPECT_GT(hit(), before) << card.Id;
                 before = hit();
             }
@@ -212,14 +217,10 @@ TEST_F(CardsInAMatch, ADeckOfCopiesOfOneCardCanBeBeaten) {
     for (const Change& change : CHANGES) {
         for (const auto& card : Catalogue) {
             if (card.Name != change.Card) continue;
-            SetTime(0.24f);
-            Player().Replace<CurrentHealth>({100});
             std::vector<EquippedCard> copies;
             while (copies.size() < Server.config.Unique<CardsConfigComponent>().DeckSize)
                 copies.push_back({std::to_string(copies.size()), card.Id, !copies.empty()});
-            Equip(copies);
-            if (change.Cause) (this->*change.Cause)();
-            Fight.Settle();
+            Play(copies, change.Cause);
             for (const Limit& limit : LIMITS) {
                 const float value = limit.Stat(Player(), Fight.WeaponOf(0));
                 EXPECT_EQ(value, Clamp(value, limit.Least, limit.Most)) << card.Id << ": " << limit.Name;
