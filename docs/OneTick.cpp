@@ -1,5 +1,5 @@
-// Read this first, then run build/OneTick in the project's folder: a client presses jump, and every change that follows
-// is printed with its role, tick and phase. docs/architecture.md says the rest.
+// Read docs/architecture.md first. Then type `ninja -C build OneTick && build/OneTick` in the project's folder: a
+// client presses jump, and the program prints what follows, with its role, tick and phase.
 //
 // You will see the client jump at once, the server jump in the same tick but later, and the client replay its jump on
 // top of each snapshot: that is all the game's networking does.
