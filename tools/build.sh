@@ -49,6 +49,9 @@ build() {
     [ -z "$home" ] || [ "$home" -ef . ] || rm -r "$folder"
     [ -f "$folder/build.ninja" ] || echo "Building. The first time, that takes some minutes."
     mkdir -p "$folder"
+    local lock
+    exec {lock}>"$folder/lock"
+    flock -n $lock || { echo "Another build runs in this folder. Waiting for it."; flock $lock; }
     # A power cut leaves empty files, which would count as finished.
     find "$folder" -type f -empty \( -name '*.o' -o -name '*.a' -o -name '*.gch' -o -name '*.pb.*' -o -perm -u+x \) -delete
     [ -z "$(find "$folder/baked" -type f -empty ! -name done 2>/dev/null)" ] || rm -r "$folder/baked"
@@ -56,6 +59,7 @@ build() {
     note_build
     # shellcheck disable=SC2086
     ninja -C "$folder" $targets
+    exec {lock}>&-  # the game that ./play starts now would keep it
 }
 
 install_packages

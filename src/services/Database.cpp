@@ -120,7 +120,9 @@ constexpr const char* VERSIONS[] = {R"(
     CREATE INDEX tokens_by_age ON tokens (kind, expires);
     DROP INDEX tokens_by_user;
     CREATE INDEX tokens_by_user ON tokens (user, kind);
-)"};
+)",
+                                    // The accounts of each faction are counted whenever a new player arrives.
+                                    "CREATE INDEX users_by_faction ON users (faction, login);"};
 
 void LowerCase(sqlite3_context* p_call, int, sqlite3_value** p_arguments) {
     const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(p_arguments[0]));

@@ -299,6 +299,10 @@ bool Run(const CommandLine& p_line) {
 
 int main(int p_count, char** p_arguments) {
     using namespace Drovix::Services;
+    if (p_count == 2 && p_arguments[1] == std::string_view("--help")) {
+        std::fputs(USAGE, stdout);
+        return 0;
+    }
     try {
         const std::optional<CommandLine> line = Parse({p_arguments + 1, p_arguments + p_count});
         if (line && Run(*line)) return 0;

@@ -30,7 +30,8 @@ void VoiceRelay::Receive(const Address& p_from, std::string_view p_datagram, int
         Member& speaker = m_members.at(user->second);
         const std::optional<Packet> packet = Open(p_datagram, speaker.Login.Signature);
         const auto* spoken = packet ? std::get_if<Spoken>(&*packet) : nullptr;
-        if (spoken && HasBudget(speaker, p_now)) Forward(speaker, *spoken, p_now);
+        if (spoken && spoken->Opus.size() <= MOST_OPUS_BYTES && HasBudget(speaker, p_now))
+            Forward(speaker, *spoken, p_now);
     }
 }
 

@@ -36,9 +36,10 @@ struct VoiceRelayTest : testing::Test {
         if (roster && roster->SeatId == 0) Proof = roster->Proof;
     }
     /// The users who get what this one says.
-    std::set<Address> HearersOf(const std::string& p_user, int64_t p_now = NOW) {
+    std::set<Address> HearersOf(const std::string& p_user, int64_t p_now = NOW,
+                                const std::string& p_speech = "speech") {
         Sent.clear();
-        Relay.Receive(p_user, Seal(Spoken{0, {7}, "speech"}, Login(p_user)), p_now);
+        Relay.Receive(p_user, Seal(Spoken{0, {7}, p_speech}, Login(p_user)), p_now);
         return Sent;
     }
 
@@ -89,6 +90,7 @@ TEST_F(VoiceRelayTest, AFloodOfSpeechIsNotForwarded) {
     EXPECT_GE(forwarded, 100) << "a second of speech may come late";
     EXPECT_LE(forwarded, 200);
     EXPECT_EQ(HearersOf("Ann", NOW + 1), std::set<Address>{"Bo"});
+    EXPECT_EQ(HearersOf("Ann", NOW + 1, std::string(MOST_OPUS_BYTES + 1, ' ')), std::set<Address>{}) << "too large";
 }
 
 TEST_F(VoiceRelayTest, InACrowdEachHearsTheNearest) {

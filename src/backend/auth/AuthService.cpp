@@ -257,7 +257,7 @@ void AuthService::SetLocalUser(const Api::User& p_user, const std::string& p_ava
 
 AuthOperation AuthService::BotLogin() {
     if (IsEmpty(CLIOptions::Password()))
-        return Failed(EAuthError::NoBotSecret, "A bot needs the secret of all bots: start it with password=");
+        return Failed(EAuthError::NoBotSecret, "A bot needs the secret of all bots: start it with --password=");
     // After a sleep, a bot goes on with its account.
     if (m_botId.empty()) m_botId = NewBotId();
     const std::string domain(View(m_role.config.Unique<BackendConfigComponent>().BotAccountDomain));

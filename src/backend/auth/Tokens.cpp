@@ -67,7 +67,8 @@ struct ServerTokenCreator : DrovSystem {
         if (CLIOptions::Token())
             JDebug::Log("Sign in with a token");
         else
-            JDebug::LogWarning("The backend will refuse this server: start it with token=, or email= and password=");
+            JDebug::LogWarning(
+                "The backend will refuse this server: start it with --token=, or --email= and --password=");
         DBIO().SetUnique<AuthToken>({CLIOptions::Token().value_or("")});
     }
 
@@ -142,8 +143,8 @@ private:
             m_signIn.Start(BackendHelper::Login(DBIO(), *account, m_status));
         else if (!std::exchange(m_hasComplained, true))
             JDebug::LogError(
-                "The token of this server has run out. Start it again with a new one, or with email= and "
-                "password=, with which it can sign in by itself");
+                "The token of this server has run out. Start it again with a new one, or with --email= and "
+                "--password=, with which it can sign in by itself");
     }
 
     Engine::Routine SignInClient() {

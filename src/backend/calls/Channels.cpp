@@ -35,7 +35,7 @@ struct ServerGrpcChannelsOpener : AChannelsOpener {
         const auto& regions = Settings().RegionEnpoints;
         if (regions.empty() && IsEmpty(CLIOptions::BackendRegionalAddress()) && !BackendOfProcess->Both)
             throw std::runtime_error(
-                "BackendConfig: RegionEnpoints is empty: name one, or start with backend-regional=");
+                "BackendConfig: RegionEnpoints is empty: name one, or start with --backend-regional=");
         Open(Global, OptionOr(CLIOptions::BackendGlobalAddress(), Settings().GlobalEnpoint));
         Open(Regional,
              OptionOr(CLIOptions::BackendRegionalAddress(), regions.empty() ? BackendEndpoint() : regions[0]));

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/voice/VoicePackets.h"
+
 namespace Drovix::Voip {
 
 int16_t ToSample(float p_value) {
@@ -30,7 +32,7 @@ std::optional<std::string> SpeechEncoder::Encode(const Frame& p_frame) {
     if (std::sqrt(energy / FRAME_SAMPLES) > SPEECH_LEVEL) m_framesToHold = HOLD;
     if (m_framesToHold == 0) return std::nullopt;
     --m_framesToHold;
-    uint8_t bytes[256];
+    uint8_t bytes[Voip::MOST_OPUS_BYTES];
     const int size = opus_encode(m_encoder.get(), p_frame.data(), FRAME_SAMPLES, bytes, sizeof bytes);
     if (size <= 0) return std::nullopt;
     return std::string(bytes, bytes + size);

@@ -38,7 +38,7 @@ struct Roster {
     std::string Time;  ///< of the service, as `SignTime` writes it; in the answer for the login, once that is proven
 };
 
-/// 20 ms of a client's microphone.
+/// 20 ms of a client's microphone, in at most MOST_OPUS_BYTES.
 struct Spoken {
     uint32_t Sequence = 0;
     std::vector<uint32_t> SeatIds;
@@ -56,6 +56,7 @@ struct Heard {
 using Packet = std::variant<Presence, Roster, Spoken, Heard>;
 
 inline constexpr size_t MAX_DATAGRAM = 1400;
+inline constexpr size_t MOST_OPUS_BYTES = 256;  ///< usually, there are about 70
 
 /// Seals a packet. A presence also carries the claims of its login as plain text: from them the service works out the
 /// key.

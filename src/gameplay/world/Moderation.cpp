@@ -19,6 +19,7 @@
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "engine/Routine.h"
+#include "gameplay/world/teams/TeamsUtil.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Moderation {
@@ -130,22 +131,24 @@ protected:
     void Ask(const TMethod& p_method, const std::string& p_service, const typename TMethod::Request& p_request,
              const std::string& p_failure, std::function<void()> p_onDone = {}) {
         if (DB::CanCall(this->DBIO(), p_method))
-            m_calls.Start(Send(p_method, p_service, p_request, p_failure, std::move(p_onDone)));
+            m_calls.Start(Send(p_method, p_service, p_request, p_failure, std::move(p_onDone), m_sender));
         else
             JDebug::LogError(p_service + " API client not found");
     }
 
 private:
     void Handle(const T& p_value, const Command& p_command) final {
-        if (const auto* sender = p_command.Target().template TryGet<UserRef>())
-            CarryOut(p_value, sender->UserID.value_or(""));
+        const auto* sender = p_command.Target().template TryGet<UserRef>();
+        if (!sender) return;
+        m_sender = sender->UserID.value_or("");
+        CarryOut(p_value, m_sender);
     }
 
     /// Players and moderators believe that it is done, so it must outlast a restart of the services, and a minute in
     /// which they are slow.
     template <class TMethod>
     Engine::Routine Send(TMethod p_method, std::string p_service, typename TMethod::Request p_request,
-                         std::string p_failure, std::function<void()> p_onDone) {
+                         std::string p_failure, std::function<void()> p_onDone, std::string p_sender) {
         constexpr int MOST_TRIES = 10;
         using TRequest = typename TMethod::Request;
         constexpr bool CAN_BE_LIFTED = std::is_same_v<TRequest, Api::UserBan>;
@@ -161,13 +164,19 @@ private:
             // the new one away too.
             const bool wasLate =
                 status == DB::EStatus::DeadlineExceeded && !std::is_same_v<TRequest, Api::RequestNameChange>;
-            if ((status != DB::EStatus::Unavailable && !wasLate) || tries == MOST_TRIES) co_return;
+            if ((status != DB::EStatus::Unavailable && !wasLate) || tries == MOST_TRIES) {
+                if (call.HasFailed())
+                    Teams::Notify(this->Role(), this->Game().template Find<Indices::PlayerByUser>(p_sender),
+                                  {"Moderation.Failed"});
+                co_return;
+            }
             co_await Engine::Seconds(DB::RETRY_SECONDS);
             if (order != newest) co_return;
         }
     }
 
     Engine::Routines m_calls;
+    std::string m_sender;  // of the command that is carried out
 };
 
 struct BanHandler final : AModerationHandler<Ban> {

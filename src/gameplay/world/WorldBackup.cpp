@@ -268,7 +268,7 @@ static void RemoveRemains(GameContext& p_game) {
 void LoadBackup(Contexts& p_server) {
     if (CLIOptions::OnlineBackup()) {
         JDebug::LogWarning(
-            "This world is not saved: for that, backup= must name a file that exists; an empty one will do");
+            "This world is not saved: for that, --backup= must name a file that exists; an empty one will do");
         if (CLIOptions::ServerName().value_or("").empty()) return JDebug::LogError("No server name");
         return JDebug::LogWarning("Backend service is disabled, can't load backup.");
     }

@@ -1,4 +1,4 @@
-// A server saves its world to the file in the option `backup=`, and loads it at the next start.
+// A server saves its world to the file in the option `--backup=`, and loads it at the next start.
 #pragma once
 #include "engine/Routine.h"
 

@@ -11,6 +11,7 @@
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "net/inputs/InputService.h"
 #include "services/Moderation.h"
+#include "tests/TestEpisode.h"
 #include "tests/TestOnline.h"
 
 namespace Drovix::Moderation {
@@ -105,6 +106,7 @@ TEST_F(Moderating, AModeratorMutesNobodyOfAHigherLevel) {
     CreateInput<ForceMute>(ann, {Online.IdOf("Cyd")});
     WAIT(Online, Player("Cyd").Is<ForceMuted>());
     EXPECT_FALSE(Player("Bo").Is<ForceMuted>());
+    WAIT(Online, WasTold(ann, "That may not have worked: the services don't allow it, or are away."));
 }
 
 TEST_F(Moderating, ARemovedNameIsRefusedAndEverybodyReadsTheNewOne) {

@@ -1,8 +1,6 @@
 // The sides of a match. The backend knows the faction of a user, and the server copies it to the player.
 #include "data/world/Factions.h"
 
-#include <set>
-
 #include "backend/users/UserDBUtil.h"
 #include "core/base/JDebug.h"
 #include "core/components/AssetComponents.h"
@@ -103,10 +101,11 @@ private:
 class RecentMoves {
 public:
     void Add(uint32_t p_player, uint32_t p_from, uint32_t p_tick) { m_moves[p_player] = {p_from, p_tick}; }
-    /// A player who has just left that faction. Each player is told only once, and may go over then.
+    /// A player who has just left that faction. A player is told once, and may go over then.
     const GameEntity* TakeNewsFor(GameContext& p_game, const GameEntity& p_player, uint32_t p_to, uint32_t p_now) {
         constexpr uint32_t TICKS_TO_NOTICE = 300;
         std::erase_if(m_moves, [&](const auto& p_one) { return p_now - p_one.second.Tick > TICKS_TO_NOTICE; });
+        std::erase_if(m_told, [&](const auto& p_one) { return p_now - p_one.second > TICKS_TO_NOTICE; });
         int people = 0;
         for (const GameEntity& other : p_game.Find<Indices::PlayersByFaction>(p_to))
             people += !other.Has<AI::PlayerBot>();
@@ -115,15 +114,15 @@ public:
         const GameEntity* comer = nullptr;
         for (const auto& [player, move] : m_moves)
             if (move.From == p_to && player != p_player.Get<Id>().Value) comer = p_game.Find<Indices::Id>(player);
-        return comer && m_told.insert(p_player.Get<Id>().Value).second ? comer : nullptr;
+        return comer && m_told.emplace(p_player.Get<Id>().Value, p_now).second ? comer : nullptr;
     }
 
 private:
     struct Move {
         uint32_t From, Tick;
     };
-    std::map<uint32_t, Move> m_moves;  // by player
-    std::set<uint32_t> m_told;
+    std::map<uint32_t, Move> m_moves;     // by player
+    std::map<uint32_t, uint32_t> m_told;  // the tick, by player
 };
 
 /// Only asks the backend. The player changes sides when the user's record has changed.

@@ -157,7 +157,7 @@ struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
         if (Role().State<AskingPauses>().Has(player, *team, TimeHelpers::RunTicks(Role())))
             return Tell(&player, Settings().JoinRequestRefusedTerm);
         if (HasRequested(Game(), player, p_request.TeamId)) return;
-        if (OpenRequestsOf(playerId) >= MOST_OPEN) return Tell(&player, Settings().JoinRequestRefusedTerm);
+        if (OpenRequestsOf(playerId) >= MOST_OPEN) return Tell(&player, {"Team.RequestsOpen"});
         if (!player.Has<UserRef>() || !player.Has<TeamRef>()) return;
 
         const GameEntity* own = TeamOf(Game(), player);

@@ -142,7 +142,7 @@ TEST_F(Teaming, NobodyIsAskedAboutARequestWhenTheTeamIsFull) {
 TEST_F(Teaming, NobodyAsksAllTeamsAtOnce) {
     for (int member = 0; member < 4; ++member) Send<JoinTeamRequest>(4, {IdOf(TeamOn(member))});
     EXPECT_EQ(Count<PendingJoinTeamRequest>(), 3u);
-    EXPECT_TRUE(WasTold(4, "Your request was refused"));
+    EXPECT_TRUE(WasTold(4, "Three teams already have your request. Wait for an answer."));
 }
 
 TEST_F(Teaming, FriendsHearOfAMemberWhoGoesToAnotherTeam) {
