@@ -29,7 +29,6 @@
 #include "tools/crowd/ThinClient.h"
 #include "tools/crowd/World.h"
 #include "tools/latency/Measurement.h"
-#include "tools/latency/OwnCore.h"
 
 namespace Drovix::Crowd {
 namespace {
@@ -59,8 +58,6 @@ struct Options {
     std::string Steps, Film;
 
     bool LooksAtCrowd() const { return Crowd > 0 || IsMatch; }
-    /// The processor draws with all its cores.
-    bool HasOwnCore() const { return LooksAtCrowd() && !Draws; }
 };
 
 Options g_options;  // of the client's process
@@ -165,7 +162,6 @@ void StartMeasurement(const GameRoles& p_roles) {
                                                             g_options.Seconds, g_options.Film)
                                              : MeasureHandToEye(client, g_options.Times, g_options.Steps);
     Engine::LetRun(g_measurement->PlayOnce());
-    if (g_options.HasOwnCore()) Engine::LetRun(StayOnOwnCore());
 }
 
 ProgramParts PartsOfPlayer() {
@@ -277,7 +273,6 @@ void Play(World& p_world, const std::filesystem::path& p_folder, std::vector<std
 
 int RunWithCrowd(const Options& p_options, const std::vector<std::string>& p_words) {
     return InFolder("latency", [&](const std::filesystem::path& p_folder) {
-        if (p_options.HasOwnCore()) KeepFromOwnCore();
         ThinClient::LoadConfigs();
         if (p_options.IsMatch) setenv(GameProcess::HOLDS_MIDDLE, "1", 1);
         if (p_options.ComesFromMatch) setenv(GameProcess::MATCH_SECONDS, "20", 1);
