@@ -32,7 +32,7 @@ std::optional<std::string> SpeechEncoder::Encode(const Frame& p_frame) {
     if (std::sqrt(energy / FRAME_SAMPLES) > SPEECH_LEVEL) m_framesToHold = HOLD;
     if (m_framesToHold == 0) return std::nullopt;
     --m_framesToHold;
-    uint8_t bytes[Voip::MOST_OPUS_BYTES];
+    uint8_t bytes[MOST_OPUS_BYTES];
     const int size = opus_encode(m_encoder.get(), p_frame.data(), FRAME_SAMPLES, bytes, sizeof bytes);
     if (size <= 0) return std::nullopt;
     return std::string(bytes, bytes + size);

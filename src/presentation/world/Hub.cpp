@@ -211,7 +211,7 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         }
     }
 
-    static constexpr double SECONDS_WITHOUT_KEY = 2;
+    static constexpr double SECONDS_WITHOUT_KEY = 2.4;  // the loading screen still fades in the first 0.4
     Standing::PassDisplay m_pass{*this};
     OptionalPart<DrovButtonToggle> m_profile{*this, "Profile"}, m_shop{*this, "Shop"};
     OptionalPart<DrovButtonToggle> m_deck{*this, "Deck"}, m_social{*this, "Social"};

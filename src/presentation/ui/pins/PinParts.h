@@ -2,6 +2,7 @@
 #pragma once
 #include "data/body/Players.h"
 #include "data/combat/Aiming.h"
+#include "data/combat/AttackGate.h"
 #include "data/ui/Pins.h"
 #include "engine/input/Screen.h"
 #include "engine/ui/Canvas.h"
@@ -34,10 +35,14 @@ inline bool IsAiming(GameContext& p_game, const GameEntity& p_player) {
     return weapon && weapon->Is<Combat::Weapon::WeaponAiming>();
 }
 
-/// The opacity of a sign that isn't about the enemy behind it. While the player shoots, it is faint at the crosshair.
+/// The opacity of a sign that isn't about the enemy behind it. While the player shoots or reloads, it is faint at the
+/// crosshair.
 inline float AlphaWhileAiming(GameContext& p_game, const Engine::RectTransform& p_pin) {
+    using namespace Combat;
     const GameEntity* player = LocalPlayerOf(p_game);
-    return player && IsAiming(p_game, *player) ? Lerp(0.3f, 1, ClearOfCrosshair(p_pin)) : 1;
+    const GameEntity* weapon = player ? WeaponUtil::GetCurrentWeapon(p_game, *player) : nullptr;
+    const bool isFighting = weapon && (weapon->Is<Weapon::WeaponAiming>() || weapon->Has<Weapon::WeaponReloading>());
+    return isFighting ? Lerp(0.3f, 1, ClearOfCrosshair(p_pin)) : 1;
 }
 
 /// Changes the colour of a part, but not its opacity.
