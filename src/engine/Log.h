@@ -1,4 +1,5 @@
-// engine/: a small headless engine layer: loop, scene objects, routines, clocks, log. Includes nothing of the game.
+// engine/: the layer below the game: scene objects, routines, physics, animation, pictures, sound, input and the
+// interface. Includes nothing of the game.
 #pragma once
 #include <cstdint>
 #include <exception>

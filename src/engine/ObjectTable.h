@@ -47,7 +47,7 @@ public:
     /// Frees the scene after its objects.
     void EndScene(Scene& p_scene);
 
-    /// A component that has not started yet was enabled.
+    /// Call it when a component is enabled that has not started yet.
     void StartSoon() { m_canSomeStart = true; }
     void StartAndUpdate();
     void LateUpdate() { Update(m_lateUpdate); }

@@ -277,7 +277,7 @@ Credential LocalAccount(Store& p_store, const std::string& p_name,
     if (!account) CreateUser(call, id, credential.Email, hash);
     // Somebody else may have signed up with that address.
     call.Db.Run("UPDATE users SET password_hash = ? WHERE id = ?", {hash, id});
-    // A program that serves the same data deletes them soon, and tells the game servers.
+    // Services that run with the same data delete these tokens soon, and tell the game servers.
     call.Db.Run("UPDATE tokens SET expires = 0 WHERE user = ?", {id});
     call.Db.Run("DELETE FROM familiar_places WHERE user = ?", {id});
     MakeFamiliar(call, id);

@@ -295,7 +295,7 @@ private:
         grpc::ServerBuilder builder;
         // Pings find a server whose machine has vanished: it must not count as one that still waits for a session.
         builder.AddChannelArgument(GRPC_ARG_KEEPALIVE_TIME_MS, 60'000);
-        // A client that calls again connects again.
+        // Ends connections on which nothing happens. A client that calls again connects again.
         builder.AddChannelArgument(GRPC_ARG_MAX_CONNECTION_IDLE_MS, 5 * 60'000);
         builder.AddChannelArgument(GRPC_ARG_SERVER_HANDSHAKE_TIMEOUT_MS, 20'000);
         // A place may have half as many open calls. Without this limit, gRPC would take any number of calls before we
@@ -305,7 +305,8 @@ private:
         builder.AddChannelArgument(GRPC_ARG_HTTP2_BDP_PROBE, 0);
         // Nobody compresses requests, and a small one could become larger than the memory.
         builder.AddChannelArgument(GRPC_ARG_ENABLE_PER_MESSAGE_DECOMPRESSION, 0);
-        // The last resort against many places at once: gRPC then ends calls, which is better than the end of all.
+        // The last resort against many places at once: gRPC then ends calls, which is better than the end of this
+        // process.
         builder.SetResourceQuota(grpc::ResourceQuota("services").Resize(MOST_MEMORY));
         builder.RegisterCallbackGenericService(this);
         std::shared_ptr<grpc::ServerCredentials> credentials;

@@ -24,7 +24,8 @@ static int PortOfListener(int p_socket) {
     return ntohs(own.sin6_port);  // at the same place for both families
 }
 
-// After the other constructor, the destructor closes the sockets even if an address fails.
+// The other constructor has ended before this one begins. So the destructor closes the sockets even if an address
+// fails.
 Listener::Listener(const std::vector<std::string>& p_addresses) : Listener() {
     for (const std::string& address : p_addresses) {
         const size_t colon = address.rfind(':');

@@ -71,7 +71,7 @@ V1::RoutingResponse Route(Call& p_call, const V1::WorldInstanceName& p_request) 
     V1::RoutingResponse reply;
     reply.set_ip(way == 0 ? server.Address : server.Relays[way - 1].Address);
     reply.set_port(way == 0 ? server.Port : server.Relays[way - 1].Port);
-    reply.set_is_elsewhere(&server != &p_call.Catalogue.World.Servers.front());
+    reply.set_is_elsewhere(&server != &Hub(p_call));
     return reply;
 }
 
@@ -439,7 +439,8 @@ void AdvanceMatchmaking(Call& p_call) {
         int64_t& seen = LastSeen(p_call, server);
         int64_t& since = SteadySince(p_call, server);
         if (!IsRunning(p_call, server) || since > p_call.Now) since = p_call.Now;
-        // A match may crash its server at each start. Its players would be sent back into it for ever.
+        // A match may crash its server at each start, and its players would be sent back into it for ever. So the
+        // server counts as seen only when it has run for a sixth of the time after which it is lost.
         const bool isSteady = p_call.Now - since >= world.LostServerSeconds * SECOND / 6;
         if (isSteady || seen > p_call.Now) seen = p_call.Now;
         if (p_call.Now - seen >= world.LostServerSeconds * SECOND ||

@@ -40,7 +40,7 @@ void RequireRank(Call& p_call, const std::string& p_moderator, const std::string
         throw Refusal(EStatus::PermissionDenied, "Nobody acts on a user of a higher level");
 }
 
-/// A muted moderator could lift the own mute.
+/// Otherwise, a muted moderator could end that mute.
 void RequireOther(const V1::UserBan& p_request) {
     if (p_request.moderator_id() == p_request.user_id())
         throw Refusal(EStatus::PermissionDenied, "Nobody bans or mutes oneself, or lifts that");
@@ -295,7 +295,7 @@ void RestoreName(Store& p_store, const std::string& p_email) {
 }
 
 void AnnounceSoon(Call& p_call, const std::string& p_user, const char* p_kind) {
-    // At first, this table only had lifted penalties.
+    // The table has the name of its first use. Now it also has changes that lift no penalty.
     p_call.Db.Run("REPLACE INTO lifted_penalties VALUES (?, ?)", {p_user, p_kind});
 }
 

@@ -21,7 +21,8 @@ namespace Drovix::DB::Auth {
 namespace {
 
 /// The device's key for a part of the sign-in. Each world has keys of its own: the host of another one must not get the
-/// token, and a visit there must not replace it. The own world has the plain keys, because its address may change.
+/// token, and a visit there must not replace it. Only the player's own world has the plain keys, because its address
+/// may change.
 std::string KeyHere(std::string p_key) {
     const auto& process = *BackendOfProcess;
     if (!process || process->IsHome()) return p_key;
@@ -31,7 +32,8 @@ std::string UserIdKey() { return KeyHere("Auth.UserId"); }
 constexpr const char* QUICK_TOKEN = "Auth.QuickSignInToken";
 std::string QuickTokenKey() { return KeyHere(QUICK_TOKEN); }
 
-/// Older versions kept one token for all worlds. It counts everywhere until somebody has signed in with this one.
+/// Older versions kept one token for all worlds. It counts everywhere until somebody has signed in with a version that
+/// sets this key.
 constexpr const char* KNOWS_WORLDS = "Auth.KnowsWorlds";
 std::string StoredToken() {
     const std::string token = KeyChain::GetString(QuickTokenKey());
@@ -48,15 +50,15 @@ void ForgetHints() {
         KeyChain::DeleteString("HintPref" + std::string(hint.Name));
 }
 
-/// The next player of a device must see the hints that the last one has seen, and must not speak to others without
-/// knowing it. The last one may have left without logging out, or have gone on after that until the game was closed.
+/// Another player than the last one must see all hints again, and must not speak to others without knowing it. Not
+/// every player logs out, so this also compares the users.
 void BeginAnewForOther(Contexts& p_role, const std::string& p_userId, bool p_isNew) {
     const auto* here = UserDBUtil::Local(p_role.dB);
     const std::string last = here ? here->Id : KeyChain::GetString(UserIdKey());
     const bool hasLoggedOut = KeyChain::KeyExist(HAS_LOGGED_OUT);
     if (!hasLoggedOut && last == p_userId) return;
     KeyChain::DeleteString(HAS_LOGGED_OUT);
-    // On the first visit to a world, nobody knows who has seen the hints.
+    // On the first visit to a world, the last user is unknown. Then only a new account gets all hints again.
     if (hasLoggedOut || !last.empty() || p_isNew) ForgetHints();
     p_role.network.Set<Audio::Voice::LocalPlayerMuted>(true);
 }
@@ -134,19 +136,21 @@ std::string BotPassword(const std::string& p_id, const std::string& p_secret) {
 bool AuthService::IsReady(Contexts& p_role) { return p_role.dBIO.HasUnique<Clients::AuthenticationClient>(); }
 
 AuthOperation AuthService::QuickSignIn() {
-    // The option means the sign-in of an earlier start. One that was stored since then brings the player back.
+    // The option removes the sign-in that an earlier start has stored. This happens only once, because the player must
+    // be able to come back with a sign-in of this start.
     if (CLIOptions::FreshRestart() && !std::exchange(m_hasForgotten, true)) {
         KeyChain::DeleteString(QuickTokenKey());
         return Failed(EAuthError::FreshRestart, "Fresh restart.");
     }
     if (m_hasLeft) return Failed(EAuthError::NoCachedCredentials, HAS_LEFT);
-    // The options name the account of the start. Since then, the player may have signed in with another one, or have
-    // deleted this one, and the password would make it again.
+    // The options name the account for the start. Later, the player may have signed in with another one, or have
+    // deleted this one: to sign in with the password would make it again.
     const bool isNamed = !IsEmpty(CLIOptions::Email()) && !IsEmpty(CLIOptions::Password());
     if (isNamed && !m_quickToken && KeyChain::GetString(LEFT_ACCOUNT) != *CLIOptions::Email())
         return SignInWithPassword(*CLIOptions::Email(), *CLIOptions::Password());
     if (CLIOptions::IsBot() && !isNamed) return BotLogin();
-    // Another window on this device may have stored another account since then, or have logged out.
+    // This process keeps a token of its own: another window may have stored that of another account, or have logged
+    // out.
     if (m_quickToken) return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {*m_quickToken}));
     const std::string token = StoredToken();
     if (token.empty()) return Failed(EAuthError::NoCachedCredentials, "No credentials in cache.");
@@ -167,15 +171,15 @@ AuthOperation AuthService::Begin(AsyncOperation<SignInResult> p_signin) {
 
 void AuthService::LeaveAccount() {
     m_hasLeft = true;
-    ++m_timesLeft;
+    ++m_leaveCount;
     LeaveServer();
     m_role.dBIO.TryDestroyUnique<AuthToken>();
 }
 
 void AuthService::LogOut() {
     m_hasLeft = true;
-    ++m_timesLeft;
-    // Somebody else may have signed in here since then, in another window, and has not logged out.
+    ++m_leaveCount;
+    // Another window may have stored the sign-in of somebody else since then, who has not logged out.
     const auto* own = UserDBUtil::Local(m_role.dB);
     const std::string last = KeyChain::GetString(UserIdKey());
     if (own && !last.empty() && last != own->Id) return;
@@ -200,17 +204,17 @@ Engine::Routine AuthService::AskProvider(IOAuthTokenProvider& p_provider, AuthOp
 }
 
 Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_signin, AuthOperation p_operation) {
-    const int timesLeft = m_timesLeft;
+    const int leaveCount = m_leaveCount;
     co_await p_signin;
     // If the player has left the account meanwhile, this device must not keep the key to it.
-    if (m_timesLeft != timesLeft)
+    if (m_leaveCount != leaveCount)
         co_return p_operation.Fail(static_cast<int32_t>(EAuthError::NoCachedCredentials), HAS_LEFT);
     if (p_signin.HasFailed()) JDebug::LogWarning(std::string(FAILED) + ": " + p_signin.ErrorMessage());
     if (FailsWith(p_operation, p_signin)) co_return;
     const SignInResult& result = p_signin.Result();
     BeginAnewForOther(m_role, result.UserId, result.UserCreated);
-    // After a sleep, the same sign-in is only renewed. Another window may have stored another account since then, or
-    // have logged out.
+    // A sign-in that only renews an earlier one, as after a sleep, gets the same token. Then the stored keys stay as
+    // they are: another window may have stored those of another account, or have logged out.
     if (m_quickToken != result.QuickSigninToken) {
         KeyChain::SetString(QuickTokenKey(), result.QuickSigninToken);
         KeyChain::SetString(KNOWS_WORLDS, "true");

@@ -85,8 +85,8 @@ Engine::Routine AwaitEnd(Letter p_letter, Detail::Outcome p_outcome) {
     }
     if (status.Code == EStatus::OK) {
         const std::optional<std::string> bytes = pending->Take();
-        // The cards of somebody who has played for a year have hundreds of kilobytes, and a match brings many such
-        // players home at once. The ticks of a village must not wait until all that is read.
+        // The cards of somebody who has played for a year take hundreds of kilobytes, and a match brings many such
+        // players home at once. To read all that here would hold up the ticks of the village.
         const bool isLarge = bytes && bytes->size() > 64 * 1024;
         std::future<bool> isRead = std::async(isLarge ? std::launch::async : std::launch::deferred, [&] {
             return bytes && DecodeReply(p_letter.Call, *bytes, p_outcome.ReplyType, p_outcome.Reply.get());

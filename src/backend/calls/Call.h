@@ -37,7 +37,7 @@ namespace Detail {
 std::shared_ptr<PendingCall> Listen(const CallOptions& p_options, const Backend::Call& p_call,
                                     const TypeInfo& p_requestType, const void* p_request, const TypeInfo& p_itemType);
 
-/// The caller's orders for the end of a call.
+/// The end of a call: the place for its reply, the function to call, and the first words of the log line for a failure.
 struct Outcome {
     const TypeInfo& ReplyType;
     std::shared_ptr<void> Reply;

@@ -1,5 +1,5 @@
-// Requests that create, read, update, delete and list the records of clothes. An entity with AssetCRUDRequest, the flag
-// of the operation, and the record or its RequestTargetId is one.
+// Handles requests that create, read, update, delete and list the records of clothes. Such a request is an entity with
+// AssetCRUDRequest, the flag of the operation, and the record or its RequestTargetId.
 #include "backend/api/Meta.h"
 #include "backend/calls/Call.h"
 #include "backend/users/UserDBUtil.h"

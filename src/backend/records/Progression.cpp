@@ -140,7 +140,7 @@ private:
             if (!WasNotCarriedOut(StatusOf(added))) co_return;
         }
     }
-    /// The answer to a repeated call is as old as its first one.
+    /// Reads the progress again. A repeated call gets the answer of its first one, which may be out of date by now.
     void AskFor(const std::string& p_user) const {
         DBIOEntity& request = DBIO().CreateEntity();
         request.Add<UserProgressionRequest>({p_user});

@@ -41,7 +41,7 @@ struct Applicant {
     EntityHandle<NetworkEntity> Connection;
     uint64_t Question = 0;
     std::string Signature;
-    bool IsTurnedAway = false;
+    bool HasWarned = false;
 };
 using Applicants = std::map<uint16_t, Applicant>;  // by client id
 
@@ -54,7 +54,7 @@ Applicant& ApplicantOf(Contexts& p_server, NetworkEntity& p_connection) {
     return applicant;
 }
 
-/// Null when the command doesn't come from such a connection.
+/// Null when the command comes from no client, or from one whose user is known already.
 Applicant* ApplicantOf(Contexts& p_server, const Command& p_command) {
     NetworkEntity* connection =
         p_command.Source ? p_server.network.Find<Indices::NetworkClientId>(*p_command.Source) : nullptr;
@@ -65,8 +65,8 @@ Applicant* ApplicantOf(Contexts& p_server, const Command& p_command) {
 
 }
 
-/// The server translates what others say into this language. So it is the one of the game, if the player has chosen
-/// that one for the system at all.
+/// The language into which the server translates what others say. It is that of the game only if the device's owner has
+/// chosen it too: the game may lack the player's own language.
 static std::string OwnLanguage() {
     const std::vector<std::string> chosen = Device::Languages();
     const std::string& shown = Localization::TermTable::CurrentLanguage();
@@ -95,7 +95,8 @@ struct LoginRequestHandler : CommandHandler<LoginRequest> {
         const uint32_t now = TimeHelpers::RunTicks(Role());
         if (std::exchange(m_askedAt, now) == now) return;
         auto& news = Role().State<LoginNews>();
-        // Only the oldest servers ask for a login without a question. Some questions get lost.
+        // Only the oldest servers never send a question. A question of the others may get lost, so this waits for the
+        // next.
         constexpr int PATIENCE = 60;
         if (++news.RequestsSinceQuestion > PATIENCE) return news.TellOtherVersion(EWireAge::Older);
         const Api::User* user = DB::UserDBUtil::Local(DB());
@@ -103,10 +104,10 @@ struct LoginRequestHandler : CommandHandler<LoginRequest> {
         const auto* token = DBIO().TryUnique<DB::AuthToken>();
         const uint64_t question = news.Question;
         if (!user || !device || !token || question == 0) return;
-        const Text& secret = token->Signature;
+        if (news.Secret.empty()) news.Secret = View(token->Signature);
         Role().State<Networking::NetworkPeerResolver>().SealOwnInputs(
-            Engine::SealKeyFor(View(secret), news.ServerKey, question));
-        CreateInput<LoginSignature>(Role(), {Engine::LoginProof::Sign(question, View(secret)), WireNumber()});
+            Engine::SealKeyFor(news.Secret, news.ServerKey, question));
+        CreateInput<LoginSignature>(Role(), {Engine::LoginProof::Sign(question, news.Secret), WireNumber()});
         CreateInput<Login>(Role(), {user->Id, device->AppVersion, device->OS, device->OSVersion, device->DeviceModel,
                                     device->DeviceType, device->Language, device->DeviceId, device->TrackingEnabled,
                                     device->AdvertisingId});
@@ -119,7 +120,7 @@ private:
 struct LoginQuestionHandler : CommandHandler<LoginQuestion> {
     void Handle(const LoginQuestion& p_question, const Command&) override {
         auto& news = Role().State<LoginNews>();
-        news.Question = p_question.Value;
+        if (std::exchange(news.Question, p_question.Value) != p_question.Value) news.Secret.clear();
         news.RequestsSinceQuestion = 0;
         news.ServerKey = View(p_question.ServerKey);
         if (const EWireAge age = AgeOf(p_question.Wire); age != EWireAge::Same) news.TellOtherVersion(age);
@@ -151,19 +152,21 @@ struct LoginSignatureHandler : CommandHandler<LoginSignature> {
         std::erase_if(Role().State<Applicants>(), [](const auto& p_entry) { return !p_entry.second.Connection; });
         Applicant* applicant = ApplicantOf(Role(), p_command);
         if (!applicant) return;
-        // The oldest clients don't know that there is a question.
+        // This comes first: the oldest clients know of no question, so their signature would be ignored below without a
+        // word.
         if (const EWireAge age = AgeOf(p_proof.Wire); age != EWireAge::Same)
-            return TurnAway(*applicant, *p_command.Source, age);
-        // A client may still answer the server before this one. A thief repeats what somebody has answered elsewhere.
+            return WarnOfOtherVersion(*applicant, *p_command.Source, age);
+        // Only the answer to this server's question counts. A client may still answer the server before this one, and a
+        // thief repeats what somebody has answered elsewhere.
         if (View(p_proof.Signature).starts_with(std::to_string(applicant->Question) + " "))
             applicant->Signature = View(p_proof.Signature);
     }
 
 private:
-    /// Such a client would misread what it gets. It finds out by itself, and tells its player. The oldest ones don't,
-    /// so the services ask their players to update before they come here (`MinVersion`).
-    static void TurnAway(Applicant& p_applicant, uint16_t p_clientId, EWireAge p_age) {
-        if (std::exchange(p_applicant.IsTurnedAway, true)) return;
+    /// Warns of a client that would misread what it gets. The client finds that out by itself, and tells its player.
+    /// The oldest ones do not, so the services ask their players to update before they come here (`MinVersion`).
+    static void WarnOfOtherVersion(Applicant& p_applicant, uint16_t p_clientId, EWireAge p_age) {
+        if (std::exchange(p_applicant.HasWarned, true)) return;
         const char* const remedy = p_age == EWireAge::Older   ? "it is older, so its player must install the newest one"
                                    : p_age == EWireAge::Newer ? "this server is older, so install the newest one here"
                                                               : "install the same one on both sides";

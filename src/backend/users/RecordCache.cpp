@@ -249,7 +249,8 @@ private:
             AddToBatch(DBIO(), &GetAvatarsRequest::AvatarIds, p_ids);
         else
             for (const auto& [id, avatar] : avatars.Result().Avatars) {
-                // To dress somebody takes long, also in the clothes that the player already wears.
+                // An equal record must not count as a change: to dress somebody takes long, also in the clothes that
+                // the player already wears.
                 if (DBEntity* known = DB().Find<Indices::DBId>(id))
                     known->ReplaceIfDifferent(avatar);
                 else

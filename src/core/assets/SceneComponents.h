@@ -25,7 +25,7 @@ void AddSceneComponents() {
     (Detail::AddSettingsOf<T>(), ...);
 }
 
-/// How the settings of such a component are read. Null for a type that only the engine layer knows.
+/// The type of the settings of such a component. Null for a type that only the engine layer knows.
 const TypeRecord* SettingsOf(const Engine::ComponentType& p_type);
 
 }

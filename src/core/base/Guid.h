@@ -8,7 +8,7 @@
 
 namespace Drovix {
 
-/// 128 bits that name something on every server without anybody handing out numbers.
+/// An id of 128 bits. Any server can make a new one without asking the others, and no two are the same.
 struct Guid {
     uint64_t High = 0;
     uint64_t Low = 0;

@@ -54,6 +54,8 @@ struct Parent {
 FIELDS(Parent, Id)
 COMPONENT(Parent, .Game = {.Number = 412, .Changed = 575, .Removed = 576},
           .UI = {.Number = 80, .Changed = 268, .Removed = 269}, .Key = 44, .InBackup = true)
+/// Parents arrive from snapshots and backups, and may form a circle. So nobody follows more of them than this.
+inline constexpr int MAX_PARENTS = 64;
 
 struct ParentBackup {
     uint32_t Id = 0;
@@ -107,7 +109,7 @@ struct LastBackup {
 FIELDS(LastBackup, Timestamp)
 COMPONENT(LastBackup, .DB = {16}, .IsUnique = true)
 
-/// How the main loop keeps its pace, averaged over the last five seconds.
+/// Measurements of the main loop, averaged over the last five seconds.
 struct FramerateInfo {
     float ExecuteDuration = 0;  ///< milliseconds of a logic tick
     float EngineDuration = 0;   ///< milliseconds of a rendered frame

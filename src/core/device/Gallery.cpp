@@ -32,7 +32,7 @@ static void Write(const Engine::Pixels& p_picture, const std::filesystem::path& 
         if (!file || std::fclose(file) != 0 || !isWritten) {
             JDebug::LogError("Cannot save " + name.string() + ": " + std::strerror(errno));
             s_hasFailed = true;
-            // The disk may be full, and no program could open this part of a picture.
+            // Delete the part that was written: the disk may be full, and no program could open such a picture.
             if (isMade) std::remove(name.c_str());
         }
         return;

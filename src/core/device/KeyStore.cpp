@@ -96,7 +96,7 @@ public:
         });
     }
 
-    /// The disk may have room again.
+    /// Tries again to write the changes that are not in the file yet, because the disk may have room by now.
     void WriteRest() {
         if (!Unwritten().empty()) WriteUnwritten();
     }

@@ -67,7 +67,7 @@ public:
 
     /// True when this process shows more pictures than it makes ticks.
     bool DrawsBetweenTicks() const;
-    /// How far the picture of this frame is on the way from the tick before the last one to the last one: 0 to 1.
+    /// Says where the picture of this frame lies between the last two ticks: 0 is the older one, 1 the newer one.
     /// Always 1 when there is a picture for each tick.
     float ShownShare() const;
 

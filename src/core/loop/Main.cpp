@@ -73,7 +73,7 @@ static Engine::Routine TellLeftOutLines() {
 int Main::Run(ProgramParts (*p_makeParts)()) {
     const auto end = [](int) { s_isAskedToEnd = true; };
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, end);
-    // A closed terminal ends a server with a backup of its world, too. "nohup" has asked for the opposite.
+    // When somebody closes its terminal, a server must save its world before it ends. But with "nohup" it must go on.
     if (std::signal(SIGHUP, end) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
     // Writing to a closed pipe or socket must not end the process: Ctrl+C may end the program that reads our log, and
     // peers close sockets at any time.

@@ -36,7 +36,7 @@ private:
                      before = std::exchange(m_chosenAt, now).value_or(now - Engine::FrameSeconds());
         const float seconds = std::min(static_cast<float>(now - before), LONGEST_FRAME);
         const auto turns = static_cast<size_t>(std::max(std::round(m_perSecond * seconds), 1.0f));
-        // A system that runs several times in a frame asks as often.
+        // An object that has asked several times in a frame is in the list as often.
         std::ranges::sort(m_waiting);
         const auto doubles = std::ranges::unique(m_waiting);
         m_waiting.erase(doubles.begin(), doubles.end());

@@ -45,7 +45,8 @@ private:
     void Visit(void (*p_each)(void*, Entity&)) {
         if (m_visited->empty()) return;
         if (m_calls.IsReady && !m_calls.IsReady(m_system.get())) {
-            // A system may never be ready on this server. Otherwise it would hold the memory of all who have left.
+            // Without this, a system that is never ready on this server would hold the memory of all entities that have
+            // left.
             if (m_calls.When == ETrigger::Added) m_collector->ForgetDestroyed();
             return;
         }

@@ -213,7 +213,7 @@ size_t MessagePackReader::LongHeader(uint8_t p_short, uint8_t p_code16, size_t p
     return Need(count * p_perElement) ? count : 0;
 }
 
-/// How many values lie inside the one that was skipped; -1 when it can't hold any.
+/// Skips one value, but not the values inside it. Returns their number, or -1 for a value that can't hold any.
 int64_t MessagePackReader::SkipOne() {
     if (!Need(1)) return -1;
     const uint8_t code = *m_next++;
@@ -276,8 +276,8 @@ int64_t MessagePackReader::SkipOne() {
 }
 
 void MessagePackReader::Skip(size_t p_count) {
-    // How many values are still to come on each level. There is no recursion, because a peer could nest so deeply that
-    // the stack is used up.
+    // The number of values that are still to come on each level. There is no recursion, because a peer could nest so
+    // deeply that the stack is used up.
     int64_t left[MAX_NESTING + 1];
     left[0] = static_cast<int64_t>(p_count);
     int level = 0;

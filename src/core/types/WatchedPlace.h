@@ -1,4 +1,5 @@
-// How exactly clients that only watch an entity learn where it is. A component says it for the entities that have it:
+// Says how exactly clients that only watch an entity learn where it is. A component says it for all entities that have
+// it:
 //
 //     COMPONENT(PlayerHead, .Game = {428}, .Key = 162)
 //     WATCHED_PLACE(PlayerHead, Rough)

@@ -2,7 +2,8 @@
 
 namespace Drovix::Wire {
 
-/// How many bytes from the start form one letter of valid UTF-8; 0 when none do.
+/// Returns the size in bytes of the letter with which the text begins. Returns 0 when the text begins with invalid
+/// UTF-8: p_broken is then the number of bytes to leave out.
 static size_t LetterSize(std::string_view p_text, size_t& p_broken) {
     const auto byte = [&](size_t p_index) {
         return p_index < p_text.size() ? static_cast<uint8_t>(p_text[p_index]) : uint8_t{0};

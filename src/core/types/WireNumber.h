@@ -10,7 +10,8 @@ namespace Drovix {
 uint64_t WireNumber();
 
 enum class EWireAge : uint8_t { Same, Older, Newer, Other };
-/// How old the other build is, as seen from this one. Other: as many members, but not the same.
+/// Compares the age of the other build with that of this one. `Other` means that both have equally many members, but
+/// not the same ones.
 EWireAge AgeOf(uint64_t p_wireNumber);
 
 }

@@ -79,14 +79,16 @@ struct ViewPrefabLoadingCompletion : DrovSystem {
     }
 
 private:
-    /// A menu is the only one of its kind, and must not wait behind the names of a crowd.
+    /// True for the first object of that template in this tick, which needn't wait for its turn. Otherwise a menu, the
+    /// only one of its kind, would come after the names of a crowd.
     bool IsFirstOf(const Engine::Object* p_prefab) {
         if (std::ranges::find(m_shown, p_prefab) != m_shown.end()) return false;
         m_shown.push_back(p_prefab);
         return true;
     }
 
-    /// A player who enters a full hub hears of everybody in the same tick, and each of them has a name above the head.
+    /// Spreads the objects over several frames: a player who enters a full hub hears of everybody in the same tick, and
+    /// each of them has a name above the head.
     bool IsItsTurn(const TEntity& p_entity) {
         if constexpr (std::same_as<TView, ServerViewPrefab>) return true;
         float distance = 0;

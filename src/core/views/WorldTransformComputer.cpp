@@ -11,9 +11,6 @@ namespace Drovix::WorldTransformComputer {
 using Transforms::Position;
 using Transforms::Rotation;
 
-/// Parents arrive from snapshots and backups, and may form a circle.
-static constexpr int MAX_LEVELS = 64;
-
 static const GameEntity* ParentOf(const GameEntity& p_entity) {
     const auto* parent = p_entity.TryGet<Parent>();
     return parent ? static_cast<GameContext&>(p_entity.Owner()).Find<Indices::Id>(parent->Id) : nullptr;
@@ -24,7 +21,7 @@ static WorldTransform ValuesOf(const GameEntity& p_entity) {
 }
 
 static void LogCircle(const GameEntity& p_entity) {
-    const std::runtime_error circle("More than " + std::to_string(MAX_LEVELS) + " parents above " + p_entity.ToText() +
+    const std::runtime_error circle("More than " + std::to_string(MAX_PARENTS) + " parents above " + p_entity.ToText() +
                                     ": the rest is ignored");
     Engine::LogFailure("WorldTransformComputer", std::make_exception_ptr(circle));
 }
@@ -33,7 +30,7 @@ static void LogCircle(const GameEntity& p_entity) {
 static WorldTransform ToWorld(const GameEntity& p_entity, WorldTransform p_local) {
     const GameEntity* parent = ParentOf(p_entity);
     for (int level = 0; parent; ++level, parent = ParentOf(*parent)) {
-        if (level == MAX_LEVELS) {
+        if (level == MAX_PARENTS) {
             LogCircle(p_entity);
             break;
         }

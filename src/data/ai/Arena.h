@@ -2,6 +2,7 @@
 // from 0, top to bottom.
 #pragma once
 #include <cstdint>
+#include <string_view>
 #include <vector>
 
 #include "core/math/Times.h"
@@ -19,6 +20,9 @@ namespace Drovix::Arena {
 /// The faction as designers choose it. The names in lower case are the factions' own.
 enum class EFaction : int32_t { Occult = 0, Fixers = 1 };
 VALUES(EFaction, Occult, Fixers)
+
+/// The first faction walks the waypoints of a lane in their order, the second one backwards.
+inline constexpr std::string_view FACTION_A = "occult", FACTION_B = "fixers";
 
 struct Core {};
 FIELDS(Core)

@@ -14,7 +14,7 @@ struct EngineSoundAsset {
     float Pitch = 1;
     std::optional<FloatRange> RandomPitchRange;
     EAudioGroupName Group = EAudioGroupName::Default;
-    // How a value that the game gives to a clip changes it; absent ones change nothing.
+    // The game can give a clip a value. These members say how it changes the sound; an absent one changes nothing.
     std::optional<std::vector<UserDataCondition>> UserDataPlayStopCondition;
     std::optional<Curve> UserDataVolumeCurve;
     std::optional<Curve> UserDataPitchCurve;

@@ -59,8 +59,6 @@ COMPONENT(CharacterWeaponPose, .Game = {135}, .Key = 75, .InBackup = true)
 
 struct Motion {
     Vector3 Value;  ///< the movement of the last tick, as the character sees it: x sideways, z forward
-
-    bool FieldsEquals(const Motion& p_other) const { return (Value - p_other.Value).SqrLength() < 9.9999994e-11f; }
 };
 FIELDS(Motion, Value)
 COMPONENT(Motion, .Game = {.Number = 136, .Changed = 620}, .Key = 76, .InBackup = true)

@@ -12,7 +12,7 @@
 
 namespace Drovix::DB {
 
-/// The two backends of a role, with one channel each. Configurations spell it so, too.
+/// The two backends of a role, with one channel each. Their configuration has the same spelling mistake.
 enum class EBackendEnpointType : int32_t { Global, Regional };
 VALUES(EBackendEnpointType, Global, Regional)
 
@@ -128,7 +128,7 @@ consteval const Call& CallTo(std::string_view p_service, std::string_view p_meth
     throw std::invalid_argument("add the call to CALLS");
 }
 
-/// How a call leaves this machine, if it does.
+/// The connection over which a call goes.
 struct Channel {
     std::string_view Host;  ///< name or address
     bool IsEncrypted = true;

@@ -7,6 +7,7 @@
 #include "ecs/Fwd.h"
 #include "ecs/IndexRow.h"
 #include "engine/Fields.h"
+#include "engine/Math.h"
 #include "engine/Text.h"
 #include "engine/Values.h"
 
@@ -23,6 +24,9 @@ namespace Drovix::Players {
 struct Player {};
 FIELDS(Player)
 COMPONENT(Player, .Game = {425}, .World = {13}, .Key = 16, .InBackup = true, .IsShared = true)
+
+/// The place where a new player waits until it is teleported into the world.
+inline constexpr Vector3 PARK_POSITION{0, -10000, 0};
 
 /// Stands on the player that `LocalPlayerOf` finds.
 struct LocalPlayer {};

@@ -112,7 +112,7 @@ COMPONENT(BackupComponentsModified, .Game = {487})
 
 namespace Drovix::Serialization::Binary {
 
-/// Ends the component list of an entity in a snapshot.
+/// Keeps the key 0 from being given to another component: in a snapshot, 0 ends the list of an entity's components.
 struct ComponentsEndMarker {};
 FIELDS(ComponentsEndMarker)
 COMPONENT(ComponentsEndMarker, .Network = {49}, .Key = 0)

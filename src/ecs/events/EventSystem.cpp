@@ -103,7 +103,8 @@ void EventSystem::Call(Entity& p_entity, FirstError& p_error) const {
         if (listener) p_error.Try([&] { Tell(*listener, p_entity, component); });
 }
 
-// Nobody asks an event that has nothing to deliver, as most of them in most ticks: it sets its mark when it has.
+// An event sets its mark when it has something to deliver. So the others needn't be asked, and these are most events in
+// most ticks.
 ChangeEvents::ChangeEvents(Context& p_context)
     : Systems("EventSystems"), m_events(p_context.Info().Events), m_marks(std::make_unique<bool[]>(m_events.size())) {
     for (const EventRow& event : m_events)

@@ -223,7 +223,8 @@ void Animator::Step(float p_seconds, bool p_posesAlone) {
 }
 
 bool Animator::IsDue(float p_seconds, float p_pause) {
-    // Somebody who comes into the picture has an old pose in the first frame, but never a much older one.
+    // Out of sight, the pauses are ten times as long, but not longer than a fifth of a second. So somebody who comes
+    // into the picture has an old pose in the first frame, but never a much older one.
     constexpr float OUT_OF_SIGHT = 10, LONGEST = 0.2f;
     Playback& playing = Playing();
     playing.Waited += p_seconds;
@@ -243,7 +244,7 @@ bool Animator::CanPoseAlone() const {
 bool Animator::HasPosed() const { return m_playback && m_playback->PosedIn == FrameCount(); }
 
 void StepAnimators(float p_seconds) {
-    // Among hundreds, nobody follows a single pair of feet.
+    // Among hundreds of figures, the pauses between steps are longer, because nobody watches a single pair of feet.
     constexpr float MANY = 200, LONGER_AT_MOST = 1.5f;
     const float longer = Clamp(static_cast<float>(EnabledAnimators().size()) / MANY, 1, LONGER_AT_MOST);
     constexpr float PAUSE_FAR = 0.01f;      // some 6 m away, for eyes that don't look through a lens

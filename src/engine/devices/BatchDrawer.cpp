@@ -136,7 +136,8 @@ struct Surface {
         p_now = p_wanted;
         Switch(GL_DEPTH_TEST, p_wanted.TestsDepth);
         Switch(GL_CULL_FACE, !p_wanted.IsTwoSided);
-        // The rest of the world has such a depth only where the near plane cuts it.
+        // Things in front of the world get the nearest tenth of the depth. The world itself is as near only where the
+        // near plane cuts it.
         glDepthRangef(0, p_wanted.IsInFront ? 0.1f : 1);
     }
 };

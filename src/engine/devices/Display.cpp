@@ -30,7 +30,7 @@ bool g_hasRoomForTitle = false;
 }
 
 void StartVideo() {
-    // The program has its own way to end, and a lost focus must not take a full screen away.
+    // The program handles signals itself, and a full screen must stay when it loses the focus.
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
@@ -85,8 +85,8 @@ void CreateWindow(const std::string& p_title, Vector2Int p_wanted = {}) {
                                                      {SDL_GL_STENCIL_SIZE, 8}};
     StartVideo();
     for (const auto& [attribute, value] : WISHES) SDL_GL_SetAttribute(attribute, value);
-    // A window is shown when it has its final size, which depends on what draws. But on Wayland, the first picture
-    // still has the size from here, and the desktop finds a place for that one.
+    // The window is shown later, in its final size, which depends on whether a graphics card draws. But on Wayland, the
+    // first picture still has the size from here, and the desktop finds a place for that one.
     const Vector2Int size = g_isOffScreen ? Vector2Int{16, 16} : FittingSize(p_wanted);
     const uint32_t look = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_HIDDEN;
     SDL_Window* window =

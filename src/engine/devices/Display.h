@@ -17,8 +17,8 @@ struct WindowShape {
 /// Opens a window, or draws off screen if the environment has SDL_VIDEODRIVER=offscreen. Throws an error that says what
 /// would help.
 void Open(const std::string& p_title, WindowShape p_shape = {});
-/// Gives the same pixels without X server or graphics card, drawn only when somebody asks for them (Graphics.h). Does
-/// nothing when a display is open. Throws.
+/// Draws off screen, with the same pixels as in a window, but without X server or graphics card, and only when somebody
+/// asks for them (Graphics.h). Does nothing when a display is open. Throws.
 void OpenOffScreen();
 /// Opens a window that is never shown, and whose pixels are those of a usual one. Throws.
 void OpenUnseen();

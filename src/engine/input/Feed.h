@@ -25,8 +25,8 @@ void Type(std::string p_text);
 /// empty one ends it.
 void Compose(std::string p_text);
 
-/// Takes the place of the pointer, and how far the mouse went, in counts of the mouse. While the mouse is captured, only
-/// the motion counts.
+/// Takes the place of the pointer, and how far the mouse went, in counts of the mouse. While the mouse is captured,
+/// only the motion counts.
 void MoveMouse(Vector2 p_position, Vector2 p_motion = {});
 /// Positive notches turn the wheel away from the user.
 void TurnWheel(float p_notches);

@@ -91,14 +91,15 @@ void Feed::Press(EKey p_key, EKey p_letter) {
     if (isRepeat || p_key == EKey::None) return;
     g_devices.Next.Pressed.set(BitOf(p_key));
     if (IsMouseButton(p_key)) Presses::CutMouseMotion();
-    // This comes before IsTouchInUse changes: the first click after playing by touch must not fire the weapon.
+    // This is asked before IsTouchInUse changes, which may capture the mouse: the first click after playing by touch
+    // must not fire the weapon.
     const bool isPointer = p_key == EKey::MouseLeft && !Input::IsMouseCaptured();
     if (isPointer)
         Presses::Begin(EFingerKind::Pointer, 0, g_devices.Pointer);
     else if (!IsMouseButton(p_key) || Input::IsMouseCaptured())
         Presses::BeginOnTargetOf(p_key);
-    // The press of a pointer goes on by touch: the buttons are smaller for a mouse, and would move away from it, and a
-    // captured mouse could not drag anything.
+    // A click of the free mouse ends playing by touch only with its release. Otherwise the buttons, which are smaller
+    // for a mouse, would move away from the pointer, and a captured mouse could not drag anything.
     if (!isPointer) g_devices.IsTouchInUse = false;
 }
 

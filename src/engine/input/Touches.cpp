@@ -92,7 +92,7 @@ void UpdateLook() {
     if (motions.empty()) motions.emplace_back();
 }
 
-/// The second of two quick clicks waits until the game has seen the end of the first. Both would else be one.
+/// The second of two quick clicks waits until the game has seen the end of the first. Otherwise both would be one.
 bool IsRepetition(const Press& p_press, std::span<const std::shared_ptr<Press>> p_all) {
     const auto first = std::ranges::find_if(
         p_all, [&](const auto& p_other) { return p_other->Kind == p_press.Kind && p_other->Id == p_press.Id; });
@@ -199,8 +199,8 @@ void Touches::Update() {
         const bool isNew = !press->Shown;
         if (isNew && IsRepetition(*press, presses)) continue;
         isNew ? Land(*press) : Follow(*press);
-        // Code that turns the camera asks only fingers that are down. A finger that moved before it was lifted goes up
-        // one update later: a flick would lose its last and fastest stretch.
+        // Code that turns the camera asks only fingers that are down. So a finger that moved before it was lifted goes
+        // up one update later. Otherwise a flick would lose its last and fastest stretch.
         const bool movesOn = !press->IsCancelled && press->Shown->Delta != Vector2{};
         if (isNew || !press->HasEnded || movesOn) {
             Stay(*press);

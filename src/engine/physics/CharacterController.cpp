@@ -236,7 +236,8 @@ void Walk::Slide(btVector3 p_way) {
         m_mayClimb = m_mayClimb || !IsTooHigh(*obstacle);
         p_way -= Center - from;
         btVector3 normal = obstacle->Normal;
-        // What is too steep to climb is a wall. But a way that rises ends below a wall that leans over it.
+        // A slope that is too steep to climb counts as an upright wall. But a way that rises must end below a wall that
+        // leans over it, so such a wall keeps its slope.
         const bool isAbove = normal.y() < 0 && p_way.y() > 0;
         if (!isAbove && !IsWalkable(*obstacle)) normal = Flat(normal);
         if (normal.length2() < 1e-6f) return;

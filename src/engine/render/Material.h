@@ -33,8 +33,6 @@ public:
     Color GetColor(std::string_view p_name) const { return Get<Color>(p_name); }
     Float4 GetVector(std::string_view p_name) const { return Get<Float4>(p_name); }
     std::shared_ptr<Texture> GetTexture(std::string_view p_name) const { return Get<std::shared_ptr<Texture>>(p_name); }
-    std::vector<float> GetFloatArray(std::string_view p_name) const { return Get<std::vector<float>>(p_name); }
-    std::vector<Float4> GetVectorArray(std::string_view p_name) const { return Get<std::vector<Float4>>(p_name); }
 
     /// Null when there is no such value.
     const Value* Find(std::string_view p_name) const;

@@ -38,7 +38,7 @@ bool IsFor(const DrawList& p_list, const MeshRendererSettings& p_settings, const
 }
 
 std::shared_ptr<Material> AMeshRenderer::AuthoredMaterial(size_t p_index) {
-    static const RenderMesh NONE;  // a material that is named is there before the mesh
+    static const RenderMesh NONE;  // until the mesh is loaded, only the settings can name a material
     const RenderMesh* mesh = GetMesh().get();
     return NamedMaterial(Get(), mesh ? *mesh : NONE, p_index);
 }
@@ -208,7 +208,7 @@ std::span<const Rows> SkinnedMeshRenderer::BentBones(const Viewpoint& p_view) {
 }
 
 /// Frees the triangles if the device has its copy. A mesh with shapes still needs them for its other shapes.
-static void LeaveToDevice(const RenderMesh& p_mesh) {
+static void FreeIfOnDevice(const RenderMesh& p_mesh) {
     if (!p_mesh.OnDevice.Value || !p_mesh.BlendShapes.empty()) return;
     p_mesh.Vertices = {};
     p_mesh.Indices = {};
@@ -237,9 +237,9 @@ void SkinnedMeshRenderer::AddTo(DrawList& p_list) {
     Sphere around = Sphere::Around(mesh->Box, pose);
     around.Radius = around.Radius * 2 + FARTHEST_MOVE;
     if (!p_list.Sees(around, Get().MaxDistance)) return;
-    LeaveToDevice(m_simplified);
+    FreeIfOnDevice(m_simplified);
     // A merged figure's mesh is its own. The meshes of the content stay, because avatars are merged from them.
-    if (m_simple.Make && m_simplifiedFrom.get() == mesh) LeaveToDevice(*mesh);
+    if (m_simple.Make && m_simplifiedFrom.get() == mesh) FreeIfOnDevice(*mesh);
     const std::span<const Ref<Object>> objects = Bones();
     const bool hasRoot = !objects.empty() && objects[0];
     // Limbs reach beyond the box of the mesh at rest.

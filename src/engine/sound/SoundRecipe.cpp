@@ -176,7 +176,7 @@ private:
                      highPass = FilterShare(p_layer.HighPass, Sound.Rate);
         const double attack = std::max<double>(p_layer.Attack, 1e-4), swell = stepOf(p_layer.Swell);
         const uint32_t seed = NextSeed();
-        const double firstSwell = p_voicing.IsEndless ? m_isRising ? 0.25 : 0.75 : 0;
+        const double firstSwell = !p_voicing.IsEndless ? 0 : m_isRising ? 0.25 : 0.75;
         double step = stepOf(p_layer.From * p_voicing.Pitch), phase = 0, gain = p_layer.Gain;
         double smooth = 0, smoother = 0, low = 0;
         const WaveTables::Table* turn = &WAVES.For(p_layer.Wave, step);

@@ -154,8 +154,4 @@ Tween TweenAnchoredPosition(RectTransform& p_rect, EAxis p_axis, float p_end, fl
         .BoundTo(p_rect.Owner());
 }
 
-Tween TweenSizeDelta(RectTransform& p_rect, Vector2 p_end, float p_seconds) {
-    return TweenOf(p_rect, &RectTransform::SizeDelta, &RectTransform::SetSizeDelta, p_end, p_seconds);
-}
-
 }

@@ -42,6 +42,5 @@ Tween TweenColor(AGraphic& p_graphic, Color p_end, float p_seconds);
 Tween TweenFill(Image& p_image, float p_end, float p_seconds);
 Tween TweenAnchoredPosition(RectTransform& p_rect, Vector2 p_end, float p_seconds);
 Tween TweenAnchoredPosition(RectTransform& p_rect, EAxis p_axis, float p_end, float p_seconds);
-Tween TweenSizeDelta(RectTransform& p_rect, Vector2 p_end, float p_seconds);
 
 }

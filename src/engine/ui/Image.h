@@ -61,7 +61,6 @@ public:
     /// This sprite is shown in place of the other until it is set to null.
     void SetOverrideSprite(std::shared_ptr<Sprite> p_sprite);
     const std::shared_ptr<Sprite>& ActiveSprite() const { return m_override ? m_override : m_sprite; }
-    void SetShape(const UiShape& p_shape) { Put(&ImageSettings::Shape, p_shape); }
 
     float FillAmount() const { return Clamp(Get().FillAmount, 0, 1); }
     void SetFillAmount(float p_amount) { Put(&ImageSettings::FillAmount, Clamp(p_amount, 0, 1)); }

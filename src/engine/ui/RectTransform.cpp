@@ -9,7 +9,7 @@ namespace Drovix::Engine {
 void ForgetStamps(const Object* p_object) {
     for (; p_object; p_object = p_object->Parent()) {
         auto* rect = p_object->Find<RectTransform>();
-        // Above an unknown stamp, all are unknown already.
+        // When this stamp is unknown, those of all elements above are unknown, too.
         if (rect && std::exchange(rect->Stamp, 0) == 0) return;
     }
 }

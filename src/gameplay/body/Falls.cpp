@@ -37,7 +37,7 @@ struct FallenPlayerReturner : DrovSystem {
     bool IsReady() { return Config().HasUnique<Physics::LayersConfigComponent>(); }
 
     void UpdateAll(GameEntities p_players) {
-        // Nobody who falls right after a teleport goes back to the place before it.
+        // After a teleport, a player who falls must not go back to the place before it.
         for (const CommandsEntity& done : m_teleports) {
             const Vector3 goal = done.Get<Transforms::Teleport>().Destination;
             if (!IsOutOfTheWorld(goal)) m_footings[done.Get<Commands::CommandTarget>().TargetID] = {goal};
@@ -52,7 +52,7 @@ struct FallenPlayerReturner : DrovSystem {
             const auto footing = m_footings.find(id);
             const bool isKnown = footing != m_footings.end();
             if (isKnown && place == footing->second.Place) continue;
-            // Nobody falls upwards, and a step down is no fall.
+            // A player who is higher than before, or only a step lower, has not fallen.
             const bool isSafe = isKnown && place.Y > footing->second.Place.Y - LOWEST_FALL;
             if (!isSafe && IsOutOfTheWorld(place)) {
                 if (isKnown) Return(*player, footing->second);

@@ -30,10 +30,9 @@ struct FollowParentSystem : DrovSystem {
 private:
     static uint32_t ParentOf(const GameEntity& p_entity) { return p_entity.GetOrDefault<Parent>().Id; }
 
-    /// Parents arrive from snapshots and backups, and may form a circle.
     bool IsAbove(const GameEntity& p_ancestor, const GameEntity& p_entity) const {
         const GameEntity* entity = &p_entity;
-        for (int level = 0; level < 64 && entity && entity->Has<Parent>(); ++level) {
+        for (int level = 0; level < MAX_PARENTS && entity && entity->Has<Parent>(); ++level) {
             entity = Game().Find<Indices::Id>(entity->Get<Parent>().Id);
             if (entity == &p_ancestor) return true;
         }

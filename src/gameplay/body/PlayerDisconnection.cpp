@@ -26,7 +26,7 @@ struct PlayerNetworkClientRemover : DrovSystem {
     }
 };
 
-/// Nobody can come back to a server that was restarted before it has reached the backend.
+/// Waits until the server has reached the backend, because after a restart nobody can come back before that.
 struct PlayerDisconnectedSetter : DrovSystem {
     static constexpr auto Whom = AllOf<Player>().NoneOf<NetworkClientRef, PlayerDisconnected, AI::PlayerBot>();
     bool IsReady() const { return !DB::AwaitsWhitelist(Role()); }

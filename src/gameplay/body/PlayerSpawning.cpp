@@ -20,8 +20,6 @@ using Networking::Snapshots::Authority;
 using Users::UserRef;
 
 struct PlayerSpawner : DrovSystem {
-    /// The place where a new player waits until it is teleported into the world.
-    static constexpr Vector3 PARK_POSITION{0, -10000, 0};
     static constexpr auto Whom = AllOf<NetworkClient, Users::UniqueUserRef>();
 
     bool IsReady() { return Config().HasUnique<PlayersConfigComponent>(); }

@@ -55,7 +55,8 @@ int32_t SnapshotInterval(Contexts& p_role) {
     return std::max<int32_t>(p_role.config.UniqueOrDefault<Networking::NetworkConfigComponent>().SnapshotFrequency, 1);
 }
 
-/// Others need the time from one snapshot to the next to reach a new place, but they have a new pose at once.
+/// Clients show a new pose at once, but move an entity to its new place in the time from one snapshot to the next. So
+/// the pose that an attacker sees is not as old as the place.
 int32_t AgeOfPose(Contexts& p_role, int32_t p_ageOfPlace) {
     if (!p_role.IsServer()) return p_ageOfPlace;
     const int32_t interval = SnapshotInterval(p_role), newest = std::max(p_ageOfPlace - interval, 0);

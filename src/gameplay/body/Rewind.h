@@ -6,17 +6,18 @@
 
 namespace Drovix::Transforms {
 
-/// A player aims at a picture, and the click counts in the tick after it. So the others are tested where they were a
-/// tick earlier, on the client and on the server. A projectile in flight is in the same picture as those whom it hits.
+/// A player aims at a picture, and the click counts in the tick after it. So attacks are tested against the places of a
+/// tick earlier, on the client and on the server. A projectile in flight is in the same picture as those whom it hits,
+/// so it has no such tick.
 enum class EAim : int32_t { InFlight = 0, AtPicture = 1 };
 
-/// How many ticks ago the screen of that attacker shows the others. 0 is the present. The server itself plays NPCs and
-/// bots, so they attack in the present.
+/// Returns how many ticks old the other entities are on the screen of that attacker. 0 is the present. The server
+/// itself plays NPCs and bots, so they attack in the present.
 int32_t AgeSeenBy(Contexts& p_role, const GameEntity& p_attacker, EAim p_aim);
 
-/// While this lives, the others stand as they did that many ticks ago, for an attack from one place to another: their
-/// place, their turn and their pose. Only those near its way move, and only their objects hear of it: there are no
-/// events, and nothing is sent.
+/// While this lives, all entities but the attacker stand as they did p_age ticks ago, for an attack from p_from to
+/// p_to: their place, their turn and their pose. Only those near its way move, and only their objects hear of it: there
+/// are no events, and nothing is sent.
 class SeenByAttacker {
 public:
     SeenByAttacker(Contexts& p_role, const GameEntity& p_attacker, int32_t p_age, Vector3 p_from, Vector3 p_to);

@@ -91,7 +91,7 @@ struct RigidbodyMemberMover : DrovSystem {
 private:
     const Rigidbody* BodyAbove(const GameEntity& p_member) const {
         const GameEntity* entity = &p_member;
-        for (int level = 0; level < 64 && entity && !entity->Has<Rigidbody>(); ++level)
+        for (int level = 0; level < MAX_PARENTS && entity && !entity->Has<Rigidbody>(); ++level)
             entity = Game().Find<Indices::Id>(entity->GetOrDefault<Parent>().Id);
         return entity ? entity->TryGet<Rigidbody>() : nullptr;
     }

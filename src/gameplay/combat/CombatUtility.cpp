@@ -96,7 +96,7 @@ bool IgnoreCollision(const GameEntity& p_shooter, const GameEntity& p_target) {
 }
 
 bool Reaches(Contexts& p_role, Vector3 p_from, const GameEntity& p_target, const Engine::Collider& p_body) {
-    /// A blast begins on the surface of what it has hit.
+    // A blast begins on the surface of what it has hit.
     constexpr float SURFACE = 0.1f;
     const LayerMask obstacles = p_role.config.Unique<Physics::LayersConfigComponent>().ObstacleLayers;
     const auto [middle, half] = p_body.WorldBounds();

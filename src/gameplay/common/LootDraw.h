@@ -21,5 +21,7 @@ TEntry DrawByWeight(const std::vector<TEntry>& p_table, TWeight TEntry::*p_weigh
 
 /// From 1 to 100.
 inline int32_t RollPercent() { return Random::Integer(1, 101); }
+/// True in p_percent + 1 of a hundred cases: a roll of 100 always succeeds.
+inline bool Succeeds(auto p_percent) { return RollPercent() >= 100 - p_percent; }
 
 }

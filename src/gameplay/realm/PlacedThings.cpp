@@ -67,7 +67,7 @@ public:
             GameEntity* known = Find(model);
             if (known) p_restored.erase(known->Get<Id>().Value);
             created += !known && (model.Has<GdId>() || model.Has<PoiWorldPoint>());
-            // People walk about, so for things with a template a difference says nothing.
+            // Things with a template don't count as changed: there are people among them, who walk about.
             changed +=
                 Update(known ? *known : m_game.CreateEntity(), model) && known && !model.Has<EntityTemplateInstance>();
         }

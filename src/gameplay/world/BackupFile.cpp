@@ -114,7 +114,7 @@ Engine::Routine ClaimBackup(path p_file) {
     }
 }
 
-/// The next backup overwrites the file, and somebody may still want to repair it.
+/// Keeps a copy of a broken backup, because the next one overwrites the file, and somebody may still want to repair it.
 static void SetAside(const path& p_file, const std::string& p_text, const std::string& p_reason) {
     // With the time of the file, a server that starts several times keeps it only once.
     const path aside = BehindLinks(p_file).string() + ".bad." + std::to_string(TimeOf(p_file));

@@ -117,8 +117,8 @@ struct MuteApplier : DrovSystem {
     }
 };
 
-/// How many orders there were about each user, by service and user. A moderator may lift a ban before the call for it
-/// is repeated, and then it must not be repeated any more.
+/// The number of orders about each user, by service and user. A moderator may lift a ban before the call for it is
+/// repeated, and then it must not be repeated any more.
 struct NewestOrders : std::map<std::string, int> {};
 
 template <class T>
@@ -144,8 +144,8 @@ private:
         CarryOut(p_value, m_sender);
     }
 
-    /// Players and moderators believe that it is done, so it must outlast a restart of the services, and a minute in
-    /// which they are slow.
+    /// Repeats a call that has failed. Players and moderators believe that it is done, so it must outlast a restart of
+    /// the services, and a minute in which they are slow.
     template <class TMethod>
     Engine::Routine Send(TMethod p_method, std::string p_service, typename TMethod::Request p_request,
                          std::string p_failure, std::function<void()> p_onDone, std::string p_sender) {
@@ -207,8 +207,8 @@ struct ForceChangeNameHandler final : AModerationHandler<ForceChangeName> {
     }
 };
 
-/// Asks players for a new name who lose theirs while they play. A player who arrives without a name is asked like a new
-/// player.
+/// Asks players for a new name when a moderator takes theirs away while they play. A player who arrives without a name
+/// is asked like a new player.
 struct NameChangeRequiredAdder : DrovSystem {
     static constexpr auto Whom = AllOf<User>();
     static constexpr ETrigger When = ETrigger::Added;

@@ -154,7 +154,8 @@ struct Truce {
     int32_t TicksLeft = 0;
 };
 
-/// Minions also come during the truce, and players respawn with a shield that ends too early.
+/// Makes everything in the match immortal until the end of the truce. This runs in each tick, because minions also come
+/// during the truce, and players respawn with a shield that ends too early.
 static void KeepTruce(Contexts& p_server) {
     using Combat::Damages::Immortal;
     const int32_t left = p_server.State<Truce>().TicksLeft;
@@ -169,7 +170,7 @@ static void KeepTruce(Contexts& p_server) {
 
 struct WorldBackup : DrovSystem {
     void Execute() {
-        // After a restart, nobody can come back before this server has reached the backend.
+        // The time begins only when this server has reached the backend, because nobody can come back before that.
         int32_t& left = Role().State<Truce>().TicksLeft;
         if (left > 0) left = DB::AwaitsWhitelist(Role()) ? Truce::TIME_TO_RETURN.Ticks : left - 1;
         KeepTruce(Role());

@@ -67,8 +67,8 @@ void ACommandHandler::TryHandle(CommandsEntity& p_entity) {
     }
 }
 
-/// How long a predicted command must be remembered. The server repeats it as many ticks later as the client runs ahead.
-/// For the same time after that, replays still pass the tick in which the repetition came.
+/// The time for which a predicted command must be remembered. The server repeats it as many ticks later as the client
+/// runs ahead. For the same time after that, replays still pass the tick in which the repetition came.
 static int32_t TicksOfRepetitions(GameContext& p_game) {
     using Networking::Time::PredictionDuration;
     constexpr int32_t ON_A_BAD_WIRE = 6;

@@ -19,8 +19,8 @@ struct InputRecord {
     AnyComponent Data;
     ComponentNumber Number;          ///< in the Commands context
     std::optional<uint16_t> Source;  ///< a client id; none for a type that never leaves its role
-    /// How long before the tick in which it acts it came from a client. None for the others, and for types that always
-    /// run when they arrive.
+    /// The number of ticks by which a client's input came before the tick in which it acts. None for the inputs of
+    /// others, and for types that always run when they arrive.
     std::optional<int32_t> TicksEarly = {};
     uint32_t Bytes = 0;     ///< of memory, when the source has a budget for it
     uint8_t OfferedIn = 0;  ///< a bit for each phase
@@ -61,7 +61,7 @@ private:
 class Frames {
 public:
     void Add(uint32_t p_tick, InputRecord p_input);
-    /// How many bytes the inputs of that client take, of all ticks together.
+    /// The bytes that the inputs of that client take, in all ticks together.
     uint32_t BytesFrom(uint16_t p_source) const;
     /// The inputs of a tick, in the order in which they came. Valid until the next change.
     std::span<InputRecord> Of(uint32_t p_tick);

@@ -93,7 +93,8 @@ public:
 
 private:
     void Register(ComponentNumber p_number, uint16_t p_key, const AnyComponent& p_data, std::span<const uint16_t> p_to);
-    /// How many ticks the input must wait; none when it is to be dropped. Throws when its sender has had its share.
+    /// Returns the number of ticks that the input must wait, or none when it must be dropped. Throws when its sender
+    /// has sent more than it may.
     std::optional<uint32_t> Admit(InputOrigin p_origin, const PacketInfos& p_header);
     /// The first tick from p_tick on that is in no pause. The next pause begins there.
     uint32_t TakeTurn(uint32_t p_clientAndType, uint32_t p_tick, uint32_t p_pause);

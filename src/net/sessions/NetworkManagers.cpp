@@ -77,7 +77,8 @@ private:
         return hasIds && Setup().Now() >= m_nextTry;
     }
 
-    /// A relay calls its server again at once. But an unknown name is also refused at once, so there must be a pause.
+    /// After a failure there must be a pause. An unknown host name fails at once, so a relay would call again in each
+    /// tick.
     bool CanCall() const {
         const auto* last = Network().TryUnique<LastConnectionError>();
         return !last || Setup().Now() - last->Time >= SECONDS_TO_NEXT_TRY;

@@ -118,9 +118,9 @@ private:
         return std::nullopt;
     }
 
-    /// Asks the backend for the server. Returns none until the answer has come, some ticks later. The address of the
-    /// start options, if there is one, stands for the hub, which can be a relay of it. It counts also when the backend
-    /// doesn't answer.
+    /// Asks the backend for the server. Returns none until the answer has come, some ticks later. If the start options
+    /// name an address, the client calls it instead of the hub's server, even when the backend doesn't answer: it may
+    /// be one of the hub's relays.
     std::optional<ServerInfos> AskRouting(const std::string& p_instance, const std::string& p_hub) {
         if (!m_answer) {
             m_answer = std::make_shared<std::optional<RoutingAnswer>>();

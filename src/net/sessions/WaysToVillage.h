@@ -7,8 +7,9 @@
 
 namespace Drovix::Networking {
 
-/// State of a client. The village has several endpoints: its server's own one and those of the relays. So another
-/// endpoint doesn't always mean another server, and what the player tapped meanwhile must not be dropped.
+/// State of a client: the endpoints that lead to the village, which are the server's own one and those of its relays.
+/// With another of them, the client still has the same server. So it must not drop the inputs that wait for that
+/// server.
 class WaysToVillage {
 public:
     void Note(const ServerInfos& p_way, bool p_leadsToVillage) {

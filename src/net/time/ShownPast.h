@@ -1,5 +1,5 @@
-// How old the world is that each client shows. The server measures that: what a client says about its delay is not
-// believed.
+// Measures how old the picture of the world is that each client shows. The server does that itself, because a changed
+// client could lie about its delay.
 #pragma once
 #include <cstdint>
 #include <mutex>
@@ -21,13 +21,14 @@ public:
     /// The newest snapshot that the client has confirmed; 0: none.
     uint32_t NewestSnapshotOf(uint16_t p_clientId) const;
 
-    /// In the client's tick k, it shows the others as they were in the server's tick k minus this. 0 for a client of
-    /// which too little is known. Ask once for each attack, in the tick in which its input acts.
+    /// Returns how many ticks old the other players are on this client's screen: in its tick k, it shows them as they
+    /// were in the server's tick k minus this number. 0 for a client of which too little is known. Ask once for each
+    /// attack, in the tick in which its input acts.
     int32_t TicksOf(uint16_t p_clientId, int32_t p_snapshotInterval);
 
 private:
     struct Line {
-        RecentTicks<9> Leads;        ///< for each tick in which inputs acted, the shortest
+        RecentTicks<9> Leads;        ///< how many ticks early the last inputs came: for each tick, the shortest lead
         uint32_t LastInput = 0;      ///< the tick in which it acted
         RecentTicks<9> Attacks;      ///< how much earlier they came than the client's usual inputs
         RecentTicks<32> RoundTrips;  ///< about three seconds

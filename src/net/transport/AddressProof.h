@@ -61,8 +61,8 @@ private:
     std::set<std::pair<uint32_t, uint16_t>> m_callers;  ///< address and port
 };
 
-/// How many connections without a login one address may have, and how often it may call. The processes of this machine
-/// have no limit.
+/// Limits how many connections without a login one address may have, and how often it may call. The processes of this
+/// machine have no limit.
 class AddressLimit {
 public:
     static constexpr uint16_t DEFAULT = 32;
@@ -71,9 +71,10 @@ public:
     /// True when the caller may ask for a place. A refusal is logged at most once a second, here and below.
     bool MayAsk(const Endpoint& p_caller);
 
-    /// Says who makes room for the caller, among all strangers, the oldest first: one of the same address when that has
-    /// its share, or one of the address with most of them when all places are taken. The end of the list when nobody
-    /// has to leave. None when the caller gets no place now, and may ask again.
+    /// Chooses the stranger who must leave, so that the caller gets a place. In p_strangers, the oldest come first. If
+    /// the caller's address has as many connections as it may have, its oldest stranger leaves. Otherwise, if all
+    /// places are taken, it is the oldest one of the address with most strangers. Returns the end of the list when
+    /// nobody has to leave, and none when the caller gets no place now. The caller may then ask again.
     template <std::ranges::forward_range T, class TAddressOf, class TCalledAt>
     std::optional<std::ranges::iterator_t<T>> FindPlace(const Endpoint& p_caller, T& p_strangers,
                                                         TAddressOf p_addressOf, TCalledAt p_calledAt, bool p_isFull) {

@@ -13,7 +13,7 @@
 
 namespace Drovix::Networking {
 
-/// True when a player sits there, who may have changed the program. Relays and servers are our own.
+/// True for the program of a player, who may have changed it. Relays and servers are our own.
 constexpr bool IsPlayer(EClientType p_type) { return p_type == EClientType::Client || p_type == EClientType::Bot; }
 
 /// A connection of the transport.

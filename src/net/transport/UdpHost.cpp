@@ -29,7 +29,8 @@ constexpr size_t MAX_UNORDERED_BYTES = 1024 * 1024;
 /// scene. A server sends snapshots, and large ones to a relay. A client sends hardly anything.
 constexpr size_t MAX_WAITING_BYTES = 4 * 1024 * 1024, MAX_WAITING_BYTES_AT_RELAY = 64 * 1024 * 1024,
                  MAX_WAITING_BYTES_OF_PLAYER = 64 * 1024;
-/// How many reliable messages may overtake a lost one. Only snapshots are reliable and large, and those go to callers.
+/// The number of reliable messages that may overtake a lost one. Only snapshots are reliable and large, and those go to
+/// callers.
 constexpr int MAX_MESSAGES_AHEAD = 1024, MAX_MESSAGES_AHEAD_AT_LISTENER = 64;
 /// Limit for the bytes of one peer that we give to the library. It has at most 64 KB on their way, and each time it
 /// sends a datagram, it walks through all that wait. When hundreds of players joined, that took two thirds of its

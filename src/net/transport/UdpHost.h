@@ -139,8 +139,8 @@ private:
     Connection& ConnectionOf(const ENetPeer& p_peer) { return m_connections[SlotOf(p_peer)]; }
     void Report(UdpEvent p_event);
 
-    /// How many bytes of packets the library holds for each of its slots. This member stands before the host, because
-    /// the host's end still changes the counts.
+    /// The bytes of the packets that the library holds, for each of its slots. This member stands before the host,
+    /// because the host's end still changes the counts.
     std::vector<size_t> m_undeliveredBytes;
     std::unique_ptr<ENetHost, HostDeleter> m_host;
     // These belong to a listener.

@@ -30,7 +30,8 @@ struct BannedScreenDisplayer : DrovSystem {
     }
 
 private:
-    /// The player of an account that was left stays here until another game server has sent its state.
+    /// After somebody has left a banned account, its player stays here until another game server has sent its state. So
+    /// the player of another user than the present one counts for nothing.
     bool IsBanned() const {
         const auto* user = DBIO().HasUnique<DB::AuthToken>() ? DB::UserDBUtil::Local(DB()) : nullptr;
         for (const GameEntity& banned : m_banned) {

@@ -45,7 +45,6 @@ static bool IsModerator(Contexts& p_client) {
     return user && user->GetPerms() >= Backend::UserAPI::V1::EUserPerms::Mod;
 }
 
-/// Asks for a confirmation.
 class ModerationConfirmation : public Engine::Component {
 public:
     void Show(const std::string& p_title, std::function<void()> p_onConfirm) {
@@ -87,7 +86,6 @@ private:
     Part<DrovButtonToggle> m_button{*this};
 };
 
-/// Asks for the reason.
 class ModerationReasons final : public ModerationConfirmation {
 public:
     void Show(const std::string& p_title, std::function<void(const std::string&)> p_onConfirm) {

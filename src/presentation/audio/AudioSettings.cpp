@@ -74,8 +74,8 @@ struct AudioSettingsApplier : DrovSystem {
     }
 };
 
-/// Each server makes a new player, who hears the radio at first. The input is repeated, because a lost connection takes
-/// it along.
+/// Each server makes a new player, who hears the radio at first. The input is repeated, because it may be lost together
+/// with a connection.
 struct WalkieTalkieSettingSender : DrovSystem {
     static constexpr double REPETITION_SECONDS = 1;
     static constexpr auto Whom = AllOf<Players::LocalPlayer>();

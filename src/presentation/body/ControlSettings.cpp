@@ -65,9 +65,10 @@ MovedBySwipe ControlSettings::Applied(MovedBySwipe p_settings) const {
 }
 
 /// The server gives each player the settings of the template, also a player who was away for long. This system asks the
-/// server for the player's own settings, so that server and prediction use the same values. All other settings come
-/// from the template, and not from the present ones: the server may have changed these by a card that this client has
-/// not loaded yet. It would take them for the player's wish, and change them again, until the player stands still.
+/// server for the player's own settings, so that server and prediction use the same values. All other settings in the
+/// request come from the template. The present ones may already be changed by a card that this client has not loaded
+/// yet. The server would take such values for the player's wish, and change them by the card again and again, until the
+/// player stands still.
 struct ControlSettingsApplier : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, MovedByJoystick, MovedBySwipe>();
     static constexpr uint32_t PATIENCE = 30;  // ticks until it asks again

@@ -131,8 +131,8 @@ class AWheelView : public UIView<WheelSettings, Displayable> {
         NotificationsUtil::CreateNotification(Role().uI, Drovix::UI::TextForControlsInUse(Get().TapNotification));
     }
 
-    /// Choose the finger that came last: the captured mouse counts as a finger that is never lifted, so a wheel that
-    /// follows it would never close.
+    /// The finger that came last. The captured mouse does not count: it is a finger that is never lifted, so a wheel
+    /// that follows it would never close.
     static Engine::Finger* YoungestFinger() {
         Engine::Finger* youngest = nullptr;
         for (const auto& finger : Engine::Touches::Fingers())

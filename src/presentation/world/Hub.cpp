@@ -71,12 +71,12 @@ struct HQOverlayUpdater : DrovSystem {
             m_ticksOutside = 0;
             return SetDisplayed(Open<HQOverlay>(UI(), Config().Unique<OverlayConfigComponent>().HQ), !menu);
         }
-        // When the world closes or opens, the player and the film by the campfire may change in different snapshots.
-        // What the player is reading must stay open until the next one.
+        // When the world closes or opens, the player and the film by the campfire may change in different snapshots. A
+        // menu that the player is reading must stay open until the next one.
         constexpr int NEXT_SNAPSHOT = 5;
         if (++m_ticksOutside < NEXT_SNAPSHOT) return;
-        // After a lost connection, the first snapshots come before the server knows whose client this is. What the
-        // player was reading, or has just bought in the shop, must still be there.
+        // After a lost connection, the first snapshots come before the server knows whose client this is. The menu that
+        // the player was reading must still be there afterwards, and so must a thing that was just bought in the shop.
         if (!LocalPlayerOf(Game()) && IsLoadingScreenUp(UI())) return;
         if (UI().Is<HQOverlay>()) {
             CloseTeamMenus();

@@ -12,7 +12,7 @@
 
 namespace Drovix::Episodes {
 
-/// Otherwise shows the player why not.
+/// When the deck isn't complete, this also shows the player the reason.
 static bool HasWholeDeck(Contexts& p_client, const GameEntity& p_player) {
     const GameEntity* companion = p_client.game.Find<Indices::CardsDeck>(p_player.Get<Id>().Value);
     const size_t cards = companion ? companion->Get<Cards::CardsDeck>().Cards.size() : 0;

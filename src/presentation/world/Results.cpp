@@ -79,7 +79,7 @@ class EpisodeGameOverOverlayView final
         m_gameOver->Play();
         m_sound = AudioManager::Play(p_end.Victory ? Get().SuccessSoundAsset : Get().FailedSoundAsset);
         // The result appears in the middle of a fight. A player who wants to press "Respawn" at that moment must not
-        // skip it by mistake. The key for the next match waits as long in the town.
+        // skip it by mistake. The key for the next match waits as long in the village.
         m_offer = ShowLater(*m_continue, Get().TimeBeforeContinue);
         m_autoSkip.Start(SkipLater());
     }

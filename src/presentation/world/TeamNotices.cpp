@@ -76,7 +76,8 @@ struct PlayerInvitationNotificationCreator : ANoticeSystem {
         // The notice may end some ticks before the client hears that the invitation has ended.
         if (p_invitation.Is<Times::TimerFinished>()) return;
         if (UIEntity* shown = UI().UniqueEntity<PlayerInvitationNotification>()) {
-            // Another team may have asked right after the guest's "no". The guest would read the name of the first one.
+            // Another team may have asked right after the guest's "no". The old notice must go, because it names the
+            // first team.
             if (m_asked != p_invitation.Get<Id>().Value) shown->Set<Destroyed>(true);
             return;
         }

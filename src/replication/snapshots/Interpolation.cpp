@@ -24,15 +24,15 @@ bool AreClose(Quaternion p_left, Quaternion p_right) { return AreEqual(p_left, p
 bool IsJump(Vector3 p_from, Vector3 p_to) { return Distance(p_from, p_to) > 15; }
 bool IsJump(Quaternion, Quaternion) { return false; }
 
-/// The ticks of a movement: it starts when a snapshot is applied, and ends when the others stand where the snapshot
+/// The ticks of a movement: it starts when a snapshot is applied, and ends when the entity stands where the snapshot
 /// says.
 struct Window {
     uint32_t Start = 0, End = 0;
 };
 
-/// Some snapshots take longer than others. If each movement ended when the next snapshot is due, the others would stop
-/// whenever that one is late. So every movement ends as late as if its snapshot had taken as long as the slowest ones
-/// of the last seconds. From the same delays, the server guesses what a shooter saw (net/time/ShownPast.cpp).
+/// Some snapshots take longer than others. If each movement ended when the next snapshot is due, other players would
+/// stop whenever that one is late. So every movement ends as late as if its snapshot had taken as long as the slowest
+/// ones of the last seconds. From the same delays, the server guesses what a shooter saw (net/time/ShownPast.cpp).
 class WindowMaker {
 public:
     Window Next(Contexts& p_client) {

@@ -177,9 +177,9 @@ private:
     GroupOf<In::Network> m_serverConnections;
 };
 
-/// A server that sends no more snapshots may be out of reach, though the transport has not noticed that yet. Taps must
-/// not get lost then. Or the server's ticks hang or fail: it still answers on its connections, so their end would never
-/// come.
+/// Reacts when the server sends no more snapshots. It may be out of reach, though the transport has not noticed that
+/// yet: then the player's taps are kept. Or its ticks hang or fail, and it still answers on its connections: these
+/// would never end, so the client leaves.
 struct FrozenServerLeaver : DrovSystem {
     /// In ticks. Servers survive stalls of some seconds, and players should too.
     static constexpr uint32_t PATIENCE = 450;

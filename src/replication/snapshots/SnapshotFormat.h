@@ -17,7 +17,7 @@
 namespace Drovix::Serialization::Binary {
 
 inline constexpr uint8_t SNAPSHOT_TAG = 0;
-/// An entity of two bytes in a message takes a hundred bytes in memory.
+/// Limits the memory that a message can fill: an entity of two bytes in it takes a hundred bytes in memory.
 inline constexpr int32_t MAX_ENTITIES = 1 << 16;
 
 /// The data key and the body of a Game component. Valid until the thread's next call.

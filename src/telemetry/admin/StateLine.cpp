@@ -1,4 +1,5 @@
-// Tells systemd in one line how a server or a relay is, which `systemctl status` shows, and that the process is alive.
+// Tells systemd that the process is alive, and the state of a server or a relay in one line, which `systemctl status`
+// shows.
 #include "backend/calls/Connection.h"
 #include "backend/calls/Endpoints.h"
 #include "backend/users/Whitelist.h"

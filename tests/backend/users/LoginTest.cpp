@@ -77,6 +77,23 @@ TEST(Login, BindsNobodyToAUserWhoseSignatureItLacks) {
     EXPECT_EQ(UserOf(online, 0) + UserOf(online, 2), "");
 }
 
+TEST(Login, SealsInputsAsTheServerExpectsWhenTheTokenIsRenewedMeanwhile) {
+    TestOnline online;
+    online.Services.Hold("auth.v1.Authentication/Check");
+    Contexts& client = online.AddPlayer("Ann");
+    WAIT(online, online.Services.CallsTo("auth.v1.Authentication/Check") > 0);
+    const auto renewal = DB::Call(client.dBIO, Api::Authentication::RefreshAuthToken, {});
+    ASSERT_FALSE(online.Ended(renewal).HasFailed());
+    const auto& [token, secret] = renewal.Result();
+    client.dBIO.ReplaceUnique<DB::AuthToken>({token, secret});
+    online.RunTicks(10);
+    online.Services.Heal();
+    WAIT(online, client.game.Is<Players::LocalPlayer>());
+    const Networking::Heard<Controls::Jump> jumps(online.Server());
+    CreateInput<Controls::Jump>(client);
+    WAIT(online, !jumps.Lines.empty());
+}
+
 TEST(Login, TakesNoAnswerThatAPlayerHasGivenThroughAnotherConnection) {
     TestOnline online;
     const Networking::Heard<LoginSignature> answers(online.Server());

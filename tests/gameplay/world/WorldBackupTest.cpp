@@ -452,7 +452,9 @@ TEST_F(WorldBackupTest, AFileThatCannotBeReadIsSetAsideAndItsNewestCopyRestored)
 }
 
 TEST_F(WorldBackupTest, CopiesOfAllAgesStay) {
-    const Replaced inMemory(EnvironmentVariable{"TMPDIR"}, "/dev/shm");  // a real disk takes seconds for so many
+    // A real disk takes seconds for so many files. But some containers have no such folder.
+    const char* const memory = "/dev/shm";
+    const Replaced inMemory(EnvironmentVariable{"TMPDIR"}, access(memory, W_OK) == 0 ? memory : "/tmp");
     const TestFolder folder;
     constexpr std::time_t MINUTE = 60, START = 1'700'000'000, END = START + 5 * 24 * 60 * MINUTE;
     const auto save = [&](std::time_t p_now) {

@@ -122,7 +122,7 @@ private:
 
     bool IsWithinLeash(const GameEntity& p_npc, Vector3 p_place) {
         const auto* home = p_npc.TryGet<SpawnPosition>();
-        if (!home || home->Value.SqrLength() < 9.9999994e-11f) return true;
+        if (!home || AreEqual(home->Value, Vector3())) return true;
         return Vector2Util::ToVector2XZ(p_place - home->Value).Length() <
                Config().Unique<AggroConfigComponent>().OutOfRangeDistance;
     }

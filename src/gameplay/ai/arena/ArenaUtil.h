@@ -5,13 +5,12 @@
 
 #include "core/components/Components.h"
 #include "core/systems/Contexts.h"
+#include "data/ai/Arena.h"
 #include "data/world/Factions.h"
 #include "gameplay/common/EpisodeUtil.h"
 
 namespace Drovix::Arena {
 
-/// The first faction walks the waypoints of a lane in their order, the second one backwards.
-inline constexpr std::string_view FACTION_A = "occult", FACTION_B = "fixers";
 inline constexpr uint8_t LANES_COUNT = 3;
 
 /// The ids of both factions, in that order; none until both exist.

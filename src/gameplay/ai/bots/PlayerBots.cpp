@@ -86,7 +86,7 @@ private:
         GameEntity& bot = AddEntityTemplateInstance(Game().CreateEntity(), p_template);
         bot.Set<PlayerBot>(true);
         bot.Add<Times::CreationTick>({TimeHelpers::Now(Role())});
-        bot.Add<Transforms::Position>({{0, -10000, 0}});
+        bot.Add<Transforms::Position>({Players::PARK_POSITION});
         bot.Add<Transforms::Rotation>({Quaternion::IDENTITY});
         bot.Add<UserRef>({*account});
         p_side.Accounts.erase(account);

@@ -66,17 +66,15 @@ struct AgentMover : CommandHandler<Inputs::AgentMovement, {.AutoConvertInputToCo
         GameEntity* agent = Game().Find<Indices::Id>(p_step.AgentId);
         if (!agent) return;
         const auto* position = agent->TryGet<Position>();
-        if (!AreSame(p_step.Position, {}) && !(position && AreSame(p_step.Position, position->Value)))
+        if (!AreEqual(p_step.Position, Vector3()) && !(position && AreEqual(p_step.Position, position->Value)))
             agent->Replace<Position>({Snapped(*agent, p_step.Position)});
         const auto* rotation = agent->TryGet<Rotation>();
-        if (!AreSame(p_step.Rotation, Quaternion::IDENTITY) && !(rotation && AreSame(p_step.Rotation, rotation->Value)))
+        if (!AreEqual(p_step.Rotation, Quaternion::IDENTITY) &&
+            !(rotation && AreEqual(p_step.Rotation, rotation->Value)))
             agent->Replace<Rotation>({p_step.Rotation});
     }
 
 private:
-    static bool AreSame(Vector3 p_one, Vector3 p_other) { return Vector3Util::Approximately(p_one, p_other, 1e-10f); }
-    static bool AreSame(Quaternion p_one, Quaternion p_other) { return Dot(p_one, p_other) > 0.999999f; }
-
     Vector3 Snapped(const GameEntity& p_agent, Vector3 p_place) {
         const auto* settings = p_agent.TryGet<AgentSettings>();
         if (!settings || !settings->SnappingEnabled) return p_place;

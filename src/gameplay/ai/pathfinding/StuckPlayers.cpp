@@ -1,5 +1,5 @@
-// Nobody stays stuck, however he got there: between two rocks, in something that was built where he stood, or behind
-// others who stand in the only way out.
+// Frees players who are stuck: between two rocks, in something that was built where they stood, or behind others who
+// stand in the only way out.
 #include <algorithm>
 #include <cmath>
 
@@ -34,7 +34,7 @@ static Vector3 Direction(int p_number) {
     return {std::cos(angle), 0, std::sin(angle)};
 }
 
-/// Somebody who only jumps up and down doesn't get away.
+/// The distance on the ground. Height doesn't count, because somebody who only jumps up and down doesn't get away.
 static float LevelDistance(Vector3 p_from, Vector3 p_to) {
     return Distance(Vector2{p_from.X, p_from.Z}, Vector2{p_to.X, p_to.Z});
 }
@@ -99,7 +99,7 @@ struct StuckPlayerFreer : DrovSystem {
     }
 
 private:
-    static constexpr float NARROW = 0.5f, FARTHEST = 5;  // metres
+    static constexpr float NARROW = 0.5f, FARTHEST = 5;       // metres
     static constexpr uint32_t PATIENCE = 4 * 30, PAUSE = 30;  // ticks
 
     /// Counts the ticks in which a player wanted to leave a place.

@@ -72,8 +72,7 @@ private:
 
     Vector3 VelocityOfRide(const GameEntity& p_shooter) const {
         const GameEntity* entity = &p_shooter;
-        // Parents arrive from snapshots and backups, and may form a circle.
-        for (int level = 0; level < 64 && entity; ++level) {
+        for (int level = 0; level < MAX_PARENTS && entity; ++level) {
             if (const auto* body = entity->TryGet<Physics::Rigidbody>()) return body->Velocity;
             entity = Game().Find<Indices::Id>(entity->GetOrDefault<Parent>().Id);
         }

@@ -73,7 +73,8 @@ struct AdminKillHandler : CommandHandler<Debugging::Inputs::AdminKill, {.NeedCom
     }
 };
 
-/// Others may hit the same target in the same tick. The player's own hit has a marker and a number, so it stays.
+/// True when the target already shows a hit of the local player, and this one is somebody else's. Others may hit the
+/// same target in the same tick, but the player's own hit has a marker and a number, so it stays.
 static bool IsBehindOwnHit(GameContext& p_client, const GameEntity& p_target, uint32_t p_shown, uint32_t p_attacker) {
     const GameEntity* player = LocalPlayerOf(p_client);
     return player && player != &p_target && p_shown == player->Get<Id>().Value && p_attacker != p_shown;

@@ -40,8 +40,8 @@ static GameEntity* SimulatedItemOf(GameContext& p_game, const GameEntity& p_play
     return item && item->Is<Authority>() ? item : nullptr;
 }
 
-/// A client must not decide which things the server creates, or how many, and must not take a weapon that it no longer
-/// has.
+/// True for the player's weapons, and for the tools that every player may take. A client must not decide which things
+/// the server creates, or how many, and must not take a weapon that it no longer has.
 static bool MayAskFor(Contexts& p_role, const GameEntity& p_player, const Text& p_key) {
     using namespace Combat::Weapon;
     if (const auto* inventory = p_player.TryGet<WeaponInventory>())

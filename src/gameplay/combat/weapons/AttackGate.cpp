@@ -36,7 +36,7 @@ namespace Input {
 struct ChargingHandler : AWeaponHandler<Charging> {
     void Handle(const Charging& p_charging, const Command& p_command) override {
         const GameEntity* weapon = WeaponUtil::GetCurrentWeapon(Game(), p_command.Target());
-        // The button of a player waits too. Robots have pauses of their own.
+        // A player can't begin a charge during the cool-down. Robots can, because they have pauses of their own.
         if (p_command.Source && weapon && weapon->Is<WeaponInCooldown>()) return;
         AWeaponHandler::Handle(p_charging, p_command);
     }

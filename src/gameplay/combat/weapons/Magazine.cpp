@@ -73,7 +73,8 @@ struct WeaponAmmoStorageInitializer : DrovSystem {
     }
 };
 
-/// The player has looked at the map in the middle of the reload, and only now holds the weapon again.
+/// Starts a reload again that was interrupted: the player has looked at the map in the middle of it, and only now holds
+/// the weapon again.
 struct InterruptedReloadRestarter : DrovSystem {
     static constexpr auto Whom = AllOf<WeaponReloading, HoldableOwner, Authority>();
     static constexpr ETrigger When = ETrigger::Added;

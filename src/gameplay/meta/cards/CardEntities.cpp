@@ -111,8 +111,8 @@ struct AllCardsCreator : ACardsCreator {
     }
 };
 
-/// With its template, a card gets its art and its effects. For thousands of cards at once, that would stop the picture
-/// for a moment.
+/// Gives only some cards their template in each tick. With it, a card gets its art and its effects, and thousands of
+/// cards at once would stop the picture for a moment.
 struct CardTemplateInstanceAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Card>().NoneOf<Templates::EntityTemplateInstance>();
 

@@ -93,7 +93,7 @@ private:
         if (hasFailed) Tell(p_user);
     }
 
-    /// The menu has already played the sound of a change.
+    /// Tells the player that the deck is still the old one, because the menu has already played the sound of a change.
     void Tell(const std::string& p_user) const {
         NotificationsUtil::CreateServerNotification(
             this->Role(), {.Term = {"Cards.NotChanged"}, .Type = UI::Notifications::ENotificationType::Centered},
@@ -155,7 +155,7 @@ private:
         if (GameEntity* companion = CompanionOf(Game(), p_user)) companion->Set<Destroyed>(true);
     }
 
-    /// Two reads at the same time would both find the collection empty, and both fill it.
+    /// Waits for the user's turn: two reads at the same time would both find the collection empty, and both fill it.
     Engine::Routine Read(Reading& p_reading) {
         const DB::UserTurn turn(Role(), std::vector(1, p_reading.User));
         co_await turn.Comes();

@@ -110,7 +110,7 @@ private:
         const auto& table = p_container.Get<LootContainer>();
         const LootInfos luck = p_player ? p_player->GetOrDefault<LootInfos>() : LootInfos{};
         NotificationsUtil::Notice notice{table.NotificationFail};
-        if (RollPercent() >= 100 - table.DropRate) {
+        if (Succeeds(table.DropRate)) {
             const auto tiers = table.Drops.value_or(DropChancesForTiers{}).Values;
             std::string name;
             for (int32_t n = RoundToInteger<int32_t>(luck.Multiplier * table.NumberOfDropRange.Random()); n > 0; --n)
@@ -122,7 +122,7 @@ private:
                       {"LOOT_NAME", name}};
         }
         for (const AdditionalLootTier& extra : luck.AdditionalLootTiers)
-            if (100 - extra.ExtraChance <= RollPercent()) CreateItem(extra.LootTier, p_container);
+            if (Succeeds(extra.ExtraChance)) CreateItem(extra.LootTier, p_container);
 
         const auto* client = p_player ? p_player->TryGet<Networking::NetworkClientRef>() : nullptr;
         if (!table.SendNotification || !client) return;

@@ -48,7 +48,7 @@ struct StartSessionCinematicRequester : DrovSystem {
     static constexpr auto Whom =
         AllOf<Player, InExploration, Authority>().NoneOf<CinematicRef, StartSessionCinematicPlayed>();
 
-    // The player may still be marked as in a match that has ended with its server.
+    // Waits for a match here, because the player may still be marked as in one that has ended with its server.
     bool IsReady() {
         return EpisodeUtil::PhaseOf(Game()) != EPhase::None &&
                Config().HasUnique<Cinematics::CinematicConfigComponent>();

@@ -111,7 +111,7 @@ private:
         return {ground ? ground->Point : point, facing};
     }
 
-    /// The first players connect while the server still loads.
+    /// False while the tiles of the village are loading. The first players connect before that is done.
     bool IsFloorThere() const {
         using namespace Realms;
         const GameEntity* realm = Game().UniqueEntity<CurrentRealm>();

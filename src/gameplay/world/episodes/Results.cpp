@@ -74,7 +74,7 @@ private:
 
 struct MatchIdAdder : DrovSystem {
     static constexpr auto Whom = AllOf<Player, InExploration>().NoneOf<MatchId>();
-    /// Nobody earns a reward in a match that was decided before.
+    /// A player who comes after the match was decided gets no id, and so no reward.
     bool IsReady() { return EpisodeUtil::PhaseOf(Game()) == EPhase::Exploration; }
     void Update(GameEntity& p_player) { p_player.Add<MatchId>({Guid::New()}); }
 };
@@ -152,15 +152,17 @@ struct OpenEpisodeResultsHandler : CommandHandler<OpenEpisodeResults, {.NeedComm
     }
 };
 
-/// A player who loses the connection at the end of a match can't ask for the results, and would lose the reward.
+/// Opens the results of a player who has lost the connection at the end of a match, and can't ask for them. From then
+/// on, AbsentPlayerResultsQuitter waits for the player.
 struct AbsentPlayerResultsOpener : DrovSystem {
     static constexpr auto Whom = AllOf<Player, EpisodeGameOver, PlayerDisconnected>();
     void Update(GameEntity& p_player) { CreateCommand<OpenEpisodeResults>(Role(), {}, p_player.Get<Id>().Value); }
 };
 
-/// A player who closes the window at the results would keep the server for two more minutes, and friends who want the
-/// next match would have to wait for it. Somebody who only starts the game again needs about twelve seconds. The time
-/// begins with the results: a player who comes out of a tunnel just after the end wants to know who has won.
+/// Lets a player leave the results who doesn't come back soon. Otherwise, somebody who closes the window there would
+/// keep the server for two more minutes, and friends who want the next match would have to wait for it. Somebody who
+/// only starts the game again needs about twelve seconds. The time begins with the results: a player who comes out of a
+/// tunnel just after the end wants to know who has won.
 struct AbsentPlayerResultsQuitter : DrovSystem {
     static constexpr float PATIENCE_SECONDS = 20;
     static constexpr auto Whom = AllOf<Player, EpisodeResults, PlayerDisconnected>();
@@ -179,7 +181,8 @@ private:
     Engine::Routines m_waits;
 };
 
-/// Rewards from a backup were perhaps not paid before the server ended.
+/// Asks the backend for each new reward. At the start it asks again for those from a backup: they were perhaps not paid
+/// before the server ended.
 struct UnpaidRewardRequester : DrovSystem {
     static constexpr auto Whom = AllOf<DB::UnpaidReward>();
     static constexpr ETrigger When = ETrigger::Added;

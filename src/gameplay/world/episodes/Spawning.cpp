@@ -82,7 +82,7 @@ bool SendToSpawnPoint(Contexts& p_server, const GameEntity& p_player) {
     return true;
 }
 
-/// The server's own teleports can't be interrupted.
+/// Cancels a teleport that the player has started. The server's own teleports can't be interrupted.
 void CancelOwnTeleport(GameEntity* p_player) {
     if (p_player && p_player->GetOrDefault<TeleportingToSpawn>().UserInitiated) p_player->Remove<TeleportingToSpawn>();
 }
@@ -91,16 +91,14 @@ void CancelOwnTeleport(GameEntity* p_player) {
 
 /// Chooses one of the ways to place the factions at random for each match.
 struct SpawnPointsEnabler : DrovSystem {
-    static constexpr const char* FACTION_A = "occult";
-    static constexpr const char* FACTION_B = "fixers";
-
     void Initialize() { m_enabled = Game().GetGroup(AllOf<SpawnPoint, FactionRef>()); }
     void Execute() {
         const GameEntity* realm = Game().UniqueEntity<Realms::CurrentRealm>();
         if (!realm || !realm->Is<Realms::GD::GameDesignDataLoaded>()) return;
         const auto* config = Config().TryUnique<EpisodesConfigComponent>();
         if (!config || EpisodeUtil::PhaseOf(Game()) == EPhase::None) return Disable();
-        const GameEntity *a = Game().Find<Indices::Faction>(FACTION_A), *b = Game().Find<Indices::Faction>(FACTION_B);
+        const GameEntity *a = Game().Find<Indices::Faction>(Arena::FACTION_A),
+                         *b = Game().Find<Indices::Faction>(Arena::FACTION_B);
         if (!a || !b || (HasPoints(*a) && HasPoints(*b))) return;
         const SpawnPointSetup& setup = ListExtension::Random(config->SpawnPointsSetups);
         Enable(setup.SpawnPointsFactionA, *a);

@@ -96,8 +96,8 @@ private:
     ChangeFlag m_news;
 };
 
-/// Two friends on different sides may both go over to the other one, and would miss each other again. The server
-/// doesn't know who are friends, so it tells everybody.
+/// Remembers who has changed sides lately. Two friends on different sides may both go over to the other one, and would
+/// miss each other again. The server doesn't know who are friends, so it tells everybody.
 class RecentMoves {
 public:
     void Add(uint32_t p_player, uint32_t p_from, uint32_t p_tick) { m_moves[p_player] = {p_from, p_tick}; }

@@ -230,22 +230,7 @@ private:
                     continue;
                 // The users are copied before the first call, because a team stops waiting as soon as one member is in
                 // the session.
-                const std::vector<std::string> users = WaitingUsersOf(*team.Get());
-                for (const std::string& user : users) {
-                    const auto join =
-                        DB::Call(DBIO(), Api::Sessions::JoinPlayer, {joined.WorldInstance, session.Playground, user});
-                    co_await join;
-                    if (join.HasFailed()) {
-                        // Since the sessions were read, somebody may have taken the seat, or the server may have
-                        // crashed.
-                        const bool isUsual = DB::StatusOf(join) == DB::EStatus::FailedPrecondition;
-                        const std::string text = "Failed to join session: " + join.ErrorMessage();
-                        isUsual ? JDebug::LogWarning(text) : JDebug::LogError(text);
-                        continue;
-                    }
-                    joined.UserIds.push_back(user);
-                    session.UserIds.push_back(user);
-                }
+                co_await Join(WaitingUsersOf(*team.Get()), session, joined.UserIds);
             }
             if (joined.UserIds.empty()) {
                 if (!team) continue;
@@ -258,6 +243,25 @@ private:
             const auto removal =
                 DB::Call(DBIO(), Api::WaitingLine::RemovePlayers, joined, "Failed to remove users from waiting line");
             co_await removal;
+        }
+    }
+
+    /// Asks for a seat in the session for each of these users. Adds those who get one to p_joined.
+    Engine::Routine Join(std::vector<std::string> p_users, Api::Session& p_session,
+                         std::vector<std::string>& p_joined) {
+        for (const std::string& user : p_users) {
+            const auto join =
+                DB::Call(DBIO(), Api::Sessions::JoinPlayer, {InstanceOf(Role()), p_session.Playground, user});
+            co_await join;
+            if (join.HasFailed()) {
+                // Since the sessions were read, somebody may have taken the seat, or the server may have crashed.
+                const bool isUsual = DB::StatusOf(join) == DB::EStatus::FailedPrecondition;
+                const std::string text = "Failed to join session: " + join.ErrorMessage();
+                isUsual ? JDebug::LogWarning(text) : JDebug::LogError(text);
+                continue;
+            }
+            p_joined.push_back(user);
+            p_session.UserIds.push_back(user);
         }
     }
 

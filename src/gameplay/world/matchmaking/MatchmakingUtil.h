@@ -55,8 +55,8 @@ struct LateCancels {
     std::set<std::string, std::less<>> Users;
 };
 
-/// "Play" and "Cancel" are the same button, and friends often press it together. A player who presses it before he can
-/// know of the last change wants the same as that one.
+/// "Play" and "Cancel" are the same button, and friends often press it together. So a press doesn't undo another one of
+/// which the player can't know yet.
 class LineChanges {
 public:
     void Add(uint32_t p_team, uint32_t p_player, uint32_t p_now) {

@@ -39,8 +39,7 @@ struct WorldToGamePlayerSpawner : DrovSystem {
         GameEntity& player = Game().CreateEntity();
         AddEntityTemplateInstance(player, Config().Unique<Players::PlayersConfigComponent>().PlayerTemplate);
         player.Add<Times::CreationTick>({TimeHelpers::Now(Role())});
-        // The player waits far away from everybody until it gets a place to spawn.
-        player.Add<Transforms::Position>({{0, -10000, 0}});
+        player.Add<Transforms::Position>({Players::PARK_POSITION});
         player.Add<Transforms::Rotation>({Quaternion{0, 0, 0, 1}});
         // The player's opening has ended with its server. This server finds out whether the player still needs one.
         p_inWorld.TryRemove<Players::InFTUe>();

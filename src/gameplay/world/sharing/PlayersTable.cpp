@@ -104,7 +104,8 @@ struct PlayerDBRemover : APlayersTableWriter {
     }
 
 private:
-    /// The backend may have been away until this server was restarted.
+    /// Removes the players who left before this server was restarted, because the backend may have been away until
+    /// then.
     void RemoveThoseWhoLeftBefore() {
         for (const DestroyedEntityData& one : Game().UniqueOrDefault<DestroyedLocally>().DestroyedEntitiesData)
             if (one.User) m_pending[*one.User].reset();

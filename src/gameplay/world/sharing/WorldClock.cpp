@@ -159,7 +159,7 @@ private:
     }
 
     bool m_hasJoined = false;
-    // How this machine's clock went since the leader wrote the world's.
+    // These members show whether somebody has set this machine's clock since the leader wrote the world's.
     std::pair<int64_t, uint32_t> m_written;
     int64_t m_time = 0, m_jumps = 0;
     double m_running = 0;

@@ -116,8 +116,8 @@ std::optional<uint32_t> EndInvitation(Contexts& p_server, const Command& p_answe
 
 }
 
-/// Nobody can ask again and again. A guest whom one host always invites could never be invited by another team, and a
-/// team could never get rid of a player whom it has refused.
+/// Keeps players from asking the same one or the same team again and again. Otherwise, a guest whom one host always
+/// invites could never be invited by another team, and a team could never get rid of a player whom it has refused.
 class AskingPauses {
 public:
     bool Has(const GameEntity& p_asker, const GameEntity& p_asked, uint32_t p_now) {
@@ -174,7 +174,8 @@ struct JoinTeamRequestHandler : ATeamHandler<JoinTeamRequest> {
     }
 
 private:
-    /// Otherwise, two players who ask every team of a village could keep the questions of all others off the screens.
+    /// The requests that one player can have open. Without a limit, two players who ask every team of a village could
+    /// keep the questions of all others off the screens.
     static constexpr int MOST_OPEN = 3;
 
     int OpenRequestsOf(uint32_t p_player) const {
@@ -283,8 +284,8 @@ private:
     }
 };
 
-/// The team may have ended, the guest's match may have begun, or the guest may have changed sides. The question would
-/// stay, or appear after the match's opening, and a "yes" would do nothing.
+/// Removes an invitation when the team has ended, the guest's match has begun, or the guest has changed sides. The
+/// question would stay, or appear after the match's opening, and a "yes" would do nothing.
 struct LostInvitationRemover : DrovSystem {
     static constexpr auto Whom = AllOf<PlayerInvitation>();
     void Update(GameEntity& p_invitation) {
@@ -324,7 +325,8 @@ private:
     GroupOf<In::Game> m_absent;
 };
 
-/// A friend who found no place in the team's match is still in the team, and wants to find the others again.
+/// Notes this team as the last one of its members: a friend who found no place in its match is still in the team, and
+/// wants to find the others again.
 static void NoteLateFriends(GameContext& p_game, const GameEntity& p_team) {
     for (GameEntity& member : p_game.Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
         member.Replace<LastTeam>({p_team.Get<Team>().Name});

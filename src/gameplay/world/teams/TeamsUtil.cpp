@@ -13,7 +13,8 @@ bool IsInvited(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamI
     return open && open->Get<PlayerInvitation>().TeamId == p_teamId;
 }
 
-/// Strangers could keep somebody out of matches with one invitation after another.
+/// True when a host and the guest were in one team in their last match. Only then a match waits for the answer:
+/// strangers could otherwise keep somebody out of matches with one invitation after another.
 static bool IsOfFriends(GameContext& p_game, const GameEntity& p_invitation) {
     const auto [team, guestId] = p_invitation.Get<PlayerInvitation>();
     const GameEntity* guest = p_game.Find<Indices::Id>(guestId);

@@ -69,7 +69,8 @@ class AutoLoginStep final : public SimpleOnboardingStep {
             JDebug::Log("Cannot auto sign in: " + signIn.ErrorMessage());
             const EAuthError error = ErrorOf(signIn);
             if (error == EAuthError::Banned && !ban) ban = NoteBan(Role());
-            // A ban may be lifted, and nobody can fill in the form for a test bot.
+            // A banned player waits here, because the ban may be lifted. So does a test bot, for which nobody can fill
+            // in the form.
             if (error != EAuthError::Banned && !isUnreachable && !CLIOptions::IsBot()) break;
             const double next = Engine::GameTime() + (isUnreachable ? DB::RETRY_SECONDS : afterRefusal.Next());
             const bool isBanned = error == EAuthError::Banned;

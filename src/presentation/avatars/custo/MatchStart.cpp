@@ -70,7 +70,8 @@ private:
         const auto isKnown = [this] { return UI::StoredLook(Role()) && UI::LocalEntitlement(Role()); };
         while (!isKnown() && Engine::GameTime() < start + MOST_SECONDS) co_await Engine::NextFrame();
         const auto* stored = UI::StoredLook(Role());
-        // Somebody who only looks at a category takes the piece of the default look that is shown there.
+        // Only complete looks can be compared: somebody who just looks at a category takes the piece of the default
+        // look that is shown there.
         const auto whole = [base = DefaultAvatar(Role())](const Avatar& p_one) { return Merge(base, p_one); };
         using namespace DB::AvatarDBUtil;
         if (stored && (p_look.Id != stored->Id || SameAs(whole(p_look), ToDB(whole(FromDB(*stored)))))) co_return;

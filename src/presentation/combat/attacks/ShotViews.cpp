@@ -72,7 +72,7 @@ struct ShootEffect {
     }
 
     /// The trail begins at the muzzle as long as it is seen. Otherwise a player who runs forward would soon see it come
-    /// from below. A shooter who is sent elsewhere meanwhile doesn't take it along.
+    /// from below. When the shooter is sent elsewhere meanwhile, the trail stays.
     void FollowMuzzle() {
         constexpr float FARTHEST = 2;  // metres in a frame
         const Vector3 start = Muzzle ? Muzzle->WorldPosition() : Start;

@@ -117,7 +117,7 @@ class DeathOverlayView final : public ViewOf<GameEntity, Alive> {
         m_death->SetAlpha(0);
     }
     void OnRemoved(GameEntity& p_player, Removed<Alive>) override {
-        // A player without health has only just arrived.
+        // A player without health has not died, but only just arrived.
         if (!p_player.Has<CurrentHealth>()) return;
         m_background->SetColor(m_initialColor);
         m_deathAnim = Tween::Sequence()

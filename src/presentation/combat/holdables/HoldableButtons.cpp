@@ -36,9 +36,9 @@ FIELDS(HoldableOverlaySettings, ButtonClickCooldown)
 
 class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holdable, HoldableInFocus> {
     void OnAwake() override {
-        Listen(m_focus->OnClick, this, &HoldableOverlayView::FocusToogleButton);
-        Listen(m_focus->OnFingerDown, this, &HoldableOverlayView::FocusHoldButton<true>);
-        Listen(m_focus->OnFingerUp, this, &HoldableOverlayView::FocusHoldButton<false>);
+        Listen(m_focus->OnClick, this, &HoldableOverlayView::ToggleFocus);
+        Listen(m_focus->OnFingerDown, this, &HoldableOverlayView::HoldFocus<true>);
+        Listen(m_focus->OnFingerUp, this, &HoldableOverlayView::HoldFocus<false>);
         Listen(m_drop->OnClick, this, &HoldableOverlayView::Drop);
     }
 
@@ -60,13 +60,13 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
             m_focusIcon->SetSprite(IsInFocus() ? item->StopFocusIcon : item->FocusIcon);
     }
 
-    void FocusToogleButton() {
+    void ToggleFocus() {
         if (Behaviour() != FocusToggleButton || Engine::GameTime() < m_nextClickTime) return;
         m_nextClickTime = Engine::GameTime() + Get().ButtonClickCooldown.Seconds();
         CreateInput<Inputs::ToggleHoldableFocus>(Role());
     }
     template <bool IS_DOWN>
-    void FocusHoldButton() {
+    void HoldFocus() {
         if (Behaviour() != EHoldableFocusBehaviour::FocusHoldButton) return;
         m_isHeld = IS_DOWN;
         m_pressedTick = Now();
@@ -88,23 +88,24 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         return p_isDown ? mode->ShootMode == ERangeWeaponShootMode::Hold && hold && hold->Delay.Ticks < 0
                         : mode->ShootMode == ERangeWeaponShootMode::Release;
     }
-    /// If an input is lost, the server corrects the client only later, and until then the weapon would fire by itself.
+    /// Repeats an input that was lost. The server corrects the client only later, and until then the weapon would fire
+    /// by itself.
     void OnUpdate() override {
         constexpr uint32_t LATEST_CORRECTION = 60;
         if (IsLinked()) StopBehindMenu();
         // If the press was lost, a rifle would stay silent until the next one.
         const bool isSilent = IsLinked() && m_isHeld && !IsInFocus() && Now() >= m_pressedTick + ROUND_TRIP;
-        if (isSilent && FiresAtOnce(true) && !Drovix::UI::IsMenuOpen(Role().uI)) return FocusHoldButton<true>();
+        if (isSilent && FiresAtOnce(true) && !Drovix::UI::IsMenuOpen(Role().uI)) return HoldFocus<true>();
         if (!IsLinked() || !m_letGoTick || Now() < *m_letGoTick + ROUND_TRIP) return;
         if (!IsNewTick()) return;
         if (IsInFocus() && Behaviour() == EHoldableFocusBehaviour::FocusHoldButton)
             // The server may already have had the next weapon when the button was let go. Nobody has aimed that one.
-            m_letGoItem == Entity().Get<Id>().Value ? FocusHoldButton<false>() : CancelShot();
+            m_letGoItem == Entity().Get<Id>().Value ? HoldFocus<false>() : CancelShot();
         else if (Game().UniqueOrDefault<Networking::Snapshots::LastSnapshotAppliedTick>().Value >
                  *m_letGoTick + LATEST_CORRECTION)
-            m_letGoTick.reset();  // not by the clock: during a hole in the network, nobody hears of the server
+            m_letGoTick.reset();  // not by the clock: without a connection, no correction can come
     }
-    /// The next weapon, or the own one after a revival, waits for a press of its own.
+    /// A button that is still held must be pressed again for the next weapon, and for the same one after a revival.
     void OnUnlinked() override { m_isHeld = false; }
     /// A key or another finger may open a menu while the button is held. Nobody can aim behind it.
     void StopBehindMenu() {

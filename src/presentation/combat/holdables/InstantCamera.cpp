@@ -128,7 +128,8 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
             return;
         }
         EndFocus(wasInFocus);
-        // When that input comes too late for the server, the focus returns for a moment.
+        // When the input that ends the focus comes too late for the server, the focus returns for a moment. That must
+        // take no second picture.
         if (!wasInFocus && now - m_focusEnd >= PAUSE_SECONDS) TakePicture(*eyes);
     }
 

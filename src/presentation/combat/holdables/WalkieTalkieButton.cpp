@@ -23,8 +23,8 @@ class WalkieTalkieBtnView final : public Drovix::UI::ScreenView<ViewOf<GameEntit
         m_isHeld = m_isHeld && hasRadio;
         if (!IsLinked()) return;
         const bool wantsToTalk = m_isHeld || (hasRadio && IsToolRaised());
-        // A lost connection takes the input along. So it is repeated: without the release, the whole faction would go
-        // on hearing the player.
+        // The input may be lost together with a connection. So it is repeated: without the release, the whole faction
+        // would go on hearing the player.
         const bool isOverdue = Entity().Has<TransmittingWalkieTalkie>() != wantsToTalk &&
                                Engine::GameTime() > m_sentAt + REPETITION_SECONDS;
         const bool hasChanged = std::exchange(m_wantsToTalk, wantsToTalk) != wantsToTalk;

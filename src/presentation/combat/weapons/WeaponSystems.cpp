@@ -30,7 +30,7 @@ struct WeaponOverlayDisplayer : DrovSystem {
         const GameEntity* weapon = m_held.empty() || isWatching ? nullptr : &*m_held.begin();
         UIEntity* overlay = UI().UniqueEntity<WeaponOverlay>();
         if (overlay && !(weapon && Shows(*overlay, *weapon))) overlay->Set<Destroyed>(true);
-        // What hides the button to fire hides the number of shots, too.
+        // Everything that hides the button to fire also hides the number of shots.
         if (overlay) Drovix::UI::SetDisplayed(*overlay, Drovix::UI::IsDisplayed(UI().UniqueEntity<HoldableOverlay>()));
         if (overlay || !weapon) return;
         overlay = &AddEntityTemplateInstance(UI().CreateEntity(), weapon->Get<WeaponCustomOverlay>().Overlay);

@@ -134,7 +134,7 @@ private:
             NotificationsUtil::CreateNotification(this->UI(), Localization::TermTable::Translate({news}),
                                                   Drovix::UI::Notifications::ENotificationType::Centered);
             if (isUnpaid) {
-                // The player has read that nothing was bought.
+                // The player has read that nothing was bought, so the orders that wait are dropped.
                 m_orders.resize(1);
                 co_return ShowSameShelves();
             }

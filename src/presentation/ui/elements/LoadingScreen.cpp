@@ -88,8 +88,8 @@ private:
             return Localization::TermTable::Translate({TermFor(news.Server)});
         if (m_failures > 0 && m_lastError.ErrorType == EConnectionErrorType::Full)
             return Localization::TermTable::Translate({"Start.ServerFull"});
-        // Here the player has reached the services before, so their address is right. It may be that of a home, and
-        // others may watch the screen.
+        // This text does not name the address of the services. The player has reached them before, so the address is
+        // right. It may be that of a home, and others may watch the screen.
         if (m_failures > 0 && m_lastError.ErrorType == EConnectionErrorType::Services)
             return Localization::TermTable::Translate({"Start.Unreachable"});
         if (m_failures > 0 && m_lastError.ErrorType == EConnectionErrorType::Routing)
@@ -101,8 +101,8 @@ private:
             .WithLocalVariable("PORT", std::to_string(m_port))
             .GetText();
     }
-    /// Counts the failures and the time until a connection stands. Each next call takes a moment, and the text must not
-    /// blink.
+    /// Counts the failures since the last connection, and the time without one. A new attempt doesn't end them, because
+    /// it takes a moment, and the text must not blink.
     void FollowConnection() {
         for (const NetworkEntity& call : m_calls) m_port = call.Get<Networking::NetworkOptions>().Port;
         const auto* error = Network().TryUnique<LastConnectionError>();
@@ -306,8 +306,8 @@ class LoadingScreenView final : public ScreenView<ViewOf<UIEntity, LoadingScreen
     }
 
     void OnUpdate() override {
-        // A guest may have signed in here whose own computer still plays at home. This device must not wait for that,
-        // and each new start would sign the guest in again.
+        // The button helps when a guest has signed in here, whose own computer still plays at home. Otherwise this
+        // device would wait for that computer, and each new start would sign the guest in again.
         m_otherAccount->SetActive(IsLinked() &&
                                   Engine::GameTime() < Role().State<Users::LoginNews>().PlaysElsewhereUntil);
         // On the way home from a match, nobody needs to be told about its goal.

@@ -64,7 +64,7 @@ struct TapOnPlayHintSetter final : AHintSetter {
 
 struct LevelUpHintSetter final : AHintSetter {
     LevelUpHintSetter() : AHintSetter(LevelUp, HintShownLevelUp()) {}
-    /// The button for a new card goes as soon as the player has chosen one.
+    /// The hint goes together with the button for a new card, as soon as the player has chosen one.
     bool ShouldShowHint(const GameEntity& p_player) const override {
         return IsInMatch(p_player) && p_player.Has<Cards::CardsEquipped>() && p_player.Has<Leveling::LevelUp>();
     }
@@ -110,7 +110,7 @@ struct LowLifeHintSetter final : AHintSetter {
         const float before = std::exchange(m_health, health);
         m_ticksUnhurt = m_health < before ? 0 : m_ticksUnhurt + 1;
         AHintSetter::Execute();
-        // A hint behind a menu goes, too.
+        // The line above leaves a hint that a menu covers. But a knocked-out player needs this one no more.
         UIEntity* overlay = HintsUtil::OverlayWith(UI(), LowLife);
         if (overlay && player && player->Has<Combat::Damages::KnockedOut>()) TakeAway(*overlay);
     }

@@ -45,7 +45,10 @@ static void TakeAway(UIEntity& p_overlay) {
 
 /// Shows the first instruction of a tick, unless one is already on the screen.
 struct CommandInstructionHandler : CommandHandler<Instruction> {
-    bool IsReady() override { return m_isFirstOfTick = true; }
+    bool IsReady() override {
+        m_isFirstOfTick = true;  // asked once a tick, before its commands
+        return true;
+    }
     void Handle(const Instruction& p_instruction, const Command&) override {
         UIEntity* overlay = UI().UniqueEntity<InstructionsOverlay>();
         if (!std::exchange(m_isFirstOfTick, false) || !overlay || IsDisplayed(overlay)) return;
@@ -107,7 +110,8 @@ struct FirstInstructionResetter : DrovSystem {
 struct FallingBaseWarner : DrovSystem {
     static constexpr auto Whom = AllOf<Arena::Core, Arena::BuildingInDanger, CurrentHealth, Health>();
 
-    /// The advice is for this moment, so the card waits for nobody who is knocked out, and not long behind a menu.
+    /// The advice is for this moment. So the card goes when the player is knocked out, or when a menu has hidden it for
+    /// long.
     void Execute() {
         constexpr uint32_t LONGEST_WAIT = 150;  // ticks
         UIEntity* overlay = UI().UniqueEntity<InstructionsOverlay>();
@@ -130,7 +134,7 @@ struct FallingBaseWarner : DrovSystem {
         const float share = p_core.Get<CurrentHealth>().Value / p_core.Get<Health>().Value;
         const bool isHome = Distance(GetWorldPosition(player), GetWorldPosition(&p_core)) < HOME;
         if (isHome || share > m_known) m_known = share;
-        // When the attack ends before the player can go home, the card comes with the next one.
+        // A player who can't follow the advice now gets the card later, or in the next attack.
         if (share < TOO_LATE || share >= LOW || share > m_known * NEWS || !CanFollowAdvice(*player)) return;
         m_known = share;
         m_toldAt = Engine::GameTime();

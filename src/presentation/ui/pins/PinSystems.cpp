@@ -178,7 +178,8 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
             return thing && Arena::IsBuilding(*thing) &&
                    thing->Get<Id>().Value != p_pin.GetOrDefault<UI::GameEntityRef>().EntityId;
         };
-        // The first thing says it, unless it is the own body. To find all of them takes longer.
+        // Mostly, the first thing on the way is enough. Only when it hides nothing, such as the player's own body, this
+        // looks at all of them, which takes longer.
         Engine::PhysicsWorld& world = DrovPhysics(Role());
         const auto first = world.Raycast(eyes, way, way.Length(), {solid});
         const bool isBlocked =

@@ -21,7 +21,8 @@ using namespace Engine;
 /// Listens to the fingers for all buttons, because a screen has hundreds of buttons, and a finger touches only one.
 class ButtonFingers {
 public:
-    /// Somebody who presses a moment too early doesn't have to press again.
+    /// Call it when the button has become interactable: somebody who pressed it a moment too early doesn't have to
+    /// press again.
     static void PressBy(const DrovButtonBase& p_button) {
         for (auto& [finger, touch] : s_begun)
             if (touch.Button.IsTo(p_button)) return Press(touch);
