@@ -10,7 +10,7 @@
 
 namespace Drovix {
 
-/// Says what a primary index does when a second entity comes with a key that it already has. Process-wide.
+/// Says what a primary index does when two entities have the same key. Process-wide.
 enum class EIndexConflicts : uint8_t { Raise, Log };
 
 /// Sets the mode, and restores the former one at its end.

@@ -22,7 +22,7 @@ public:
         uint64_t IdleBytes = 64 << 20;
         /// The most connections of one place, and the most of all places together. A player has two connections. Each
         /// connection takes one of the files that this process may open, and some must be left for this machine. The
-        /// default is for the usual limit of 1,024 files.
+        /// 900 suit the usual limit of 1,024 files.
         size_t Connections = 2'500, AllConnections = 900;
     };
 

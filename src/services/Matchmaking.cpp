@@ -440,7 +440,7 @@ void AdvanceMatchmaking(Call& p_call) {
         int64_t& since = SteadySince(p_call, server);
         if (!IsRunning(p_call, server) || since > p_call.Now) since = p_call.Now;
         // A match may crash its server at each start, and its players would be sent back into it for ever. So the
-        // server counts as seen only when it has run for a sixth of the time after which it is lost.
+        // server counts as seen only when it has run without a break for a sixth of the time after which it is lost.
         const bool isSteady = p_call.Now - since >= world.LostServerSeconds * SECOND / 6;
         if (isSteady || seen > p_call.Now) seen = p_call.Now;
         if (p_call.Now - seen >= world.LostServerSeconds * SECOND ||

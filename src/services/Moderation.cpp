@@ -40,7 +40,7 @@ void RequireRank(Call& p_call, const std::string& p_moderator, const std::string
         throw Refusal(EStatus::PermissionDenied, "Nobody acts on a user of a higher level");
 }
 
-/// Otherwise, a muted moderator could end that mute.
+/// Nobody may act on oneself: otherwise, a muted moderator could end the mute.
 void RequireOther(const V1::UserBan& p_request) {
     if (p_request.moderator_id() == p_request.user_id())
         throw Refusal(EStatus::PermissionDenied, "Nobody bans or mutes oneself, or lifts that");

@@ -224,7 +224,7 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     Stop("hit");
 
     Hurt(Player(), 500);
-    ASSERT_TRUE(Until([&] { return Shows("Back at the base in"); }));
+    ASSERT_TRUE(Until([&] { return Shows("Respawn in"); }));
     RunTicks(10);
     Stop("knocked-out-just-now");
     const auto revive = [&](auto p_isDone) {
@@ -235,13 +235,13 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     };
     ASSERT_TRUE(revive([ticks = 0]() mutable { return ++ticks > 15; }));
     Stop("being-revived");
-    ASSERT_TRUE(revive([&] { return !Shows("Back at the base in"); }));
+    ASSERT_TRUE(revive([&] { return !Shows("Respawn in"); }));
     ASSERT_TRUE(Until([&] { return HasHeard("Revived"); }));
 
     // One can choose a card while one waits.
     Player().Replace<Leveling::PlayerExperience>({2, 0, 1000});
     Hurt(Player(), 500);
-    ASSERT_TRUE(Until([&] { return Shows("Back at the base in"); }));
+    ASSERT_TRUE(Until([&] { return Shows("Respawn in"); }));
     ASSERT_TRUE(Until([&] { return Engine::FindTouchable("ChooseCard").has_value(); }));
     RunTicks(30);
     Stop("knocked-out");

@@ -50,8 +50,9 @@ void ForgetHints() {
         KeyChain::DeleteString("HintPref" + std::string(hint.Name));
 }
 
-/// Another player than the last one must see all hints again, and must not speak to others without knowing it. Not
-/// every player logs out, so this also compares the users.
+/// Another player than the last one must see all hints again, and must not speak to others without knowing it. Perhaps
+/// the last one has not logged out, so this also compares the users. Or that one has logged out, but has played on and
+/// seen more hints, so this forgets them once more.
 void BeginAnewForOther(Contexts& p_role, const std::string& p_userId, bool p_isNew) {
     const auto* here = UserDBUtil::Local(p_role.dB);
     const std::string last = here ? here->Id : KeyChain::GetString(UserIdKey());
@@ -179,7 +180,7 @@ void AuthService::LeaveAccount() {
 void AuthService::LogOut() {
     m_hasLeft = true;
     ++m_leaveCount;
-    // Another window may have stored the sign-in of somebody else since then, who has not logged out.
+    // Since this player signed in, another window may have stored the sign-in of somebody else, who has not logged out.
     const auto* own = UserDBUtil::Local(m_role.dB);
     const std::string last = KeyChain::GetString(UserIdKey());
     if (own && !last.empty() && last != own->Id) return;

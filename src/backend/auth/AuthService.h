@@ -77,7 +77,7 @@ private:
     std::string m_botId;
     bool m_hasForgotten = false;
     bool m_hasLeft = false;
-    int m_leaveCount = 0;  ///< how often the player has left; a sign-in that began before that doesn't count
+    int m_leaveCount = 0;  ///< how often the player has left; a sign-in from before the last time doesn't count
     Engine::Routines m_routines;
 };
 

@@ -65,8 +65,8 @@ Applicant* ApplicantOf(Contexts& p_server, const Command& p_command) {
 
 }
 
-/// The language into which the server translates what others say. It is that of the game only if the device's owner has
-/// chosen it too: the game may lack the player's own language.
+/// The language into which the server translates what others say. It is that of the game only if the system is set to
+/// it too: the game may lack the player's own language.
 static std::string OwnLanguage() {
     const std::vector<std::string> chosen = Device::Languages();
     const std::string& shown = Localization::TermTable::CurrentLanguage();
@@ -95,8 +95,7 @@ struct LoginRequestHandler : CommandHandler<LoginRequest> {
         const uint32_t now = TimeHelpers::RunTicks(Role());
         if (std::exchange(m_askedAt, now) == now) return;
         auto& news = Role().State<LoginNews>();
-        // Only the oldest servers never send a question. A question of the others may get lost, so this waits for the
-        // next.
+        // Only the oldest servers never send a question. The others send one before each request, but some get lost.
         constexpr int PATIENCE = 60;
         if (++news.RequestsSinceQuestion > PATIENCE) return news.TellOtherVersion(EWireAge::Older);
         const Api::User* user = DB::UserDBUtil::Local(DB());

@@ -14,7 +14,7 @@ struct LoginNews {
     uint64_t Question = 0;  ///< to be signed; 0: none yet
     int32_t RequestsSinceQuestion = 0;
     std::string ServerKey;           ///< for the seal of this client's inputs
-    std::string Secret;              ///< answers this question, also if the token is renewed before the server agrees
+    std::string Secret;              ///< signs each answer to this question, even when the token is renewed meanwhile
     double PlaysElsewhereUntil = 0;  ///< until then, another connection plays with the same account
     double OtherVersionUntil = 0;    ///< until then, the server asks this client, and doesn't speak the same wire
     EWireAge Server = {};

@@ -8,7 +8,7 @@
 
 namespace Drovix {
 
-/// An id of 128 bits. Any server can make a new one without asking the others, and no two are the same.
+/// An id of 128 bits. Any machine can make a new one without asking others, and no two are the same.
 struct Guid {
     uint64_t High = 0;
     uint64_t Low = 0;

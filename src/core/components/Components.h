@@ -109,11 +109,11 @@ struct LastBackup {
 FIELDS(LastBackup, Timestamp)
 COMPONENT(LastBackup, .DB = {16}, .IsUnique = true)
 
-/// Measurements of the main loop, averaged over the last five seconds.
+/// The pace of the main loop. Measured durations and rates are averages over the last five seconds.
 struct FramerateInfo {
     float ExecuteDuration = 0;  ///< milliseconds of a logic tick
     float EngineDuration = 0;   ///< milliseconds of a rendered frame
-    int32_t WaitingTime = 0;    ///< milliseconds that the loop is late
+    int32_t WaitingTime = 0;    ///< milliseconds that the loop is late now
     float TickRate = 0;
     float TargetTickRate = 0;
     float RenderFrameRate = 0;

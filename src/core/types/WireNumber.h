@@ -10,7 +10,7 @@ namespace Drovix {
 uint64_t WireNumber();
 
 enum class EWireAge : uint8_t { Same, Older, Newer, Other };
-/// Compares the age of the other build with that of this one. `Other` means that both have equally many members, but
+/// Says whether the other build is older or newer than this one. `Other` means that both have equally many members, but
 /// not the same ones.
 EWireAge AgeOf(uint64_t p_wireNumber);
 

@@ -14,7 +14,8 @@ struct EngineSoundAsset {
     float Pitch = 1;
     std::optional<FloatRange> RandomPitchRange;
     EAudioGroupName Group = EAudioGroupName::Default;
-    // The game can give a clip a value. These members say how it changes the sound; an absent one changes nothing.
+    // The game can give a clip a value. The next three members say how it changes the sound; an absent one changes
+    // nothing.
     std::optional<std::vector<UserDataCondition>> UserDataPlayStopCondition;
     std::optional<Curve> UserDataVolumeCurve;
     std::optional<Curve> UserDataPitchCurve;

@@ -12,7 +12,7 @@
 
 namespace Drovix::DB {
 
-/// The two backends of a role, with one channel each. Their configuration has the same spelling mistake.
+/// The two backends of a role, with one channel each. The configuration has the same spelling mistake, "Enpoint".
 enum class EBackendEnpointType : int32_t { Global, Regional };
 VALUES(EBackendEnpointType, Global, Regional)
 

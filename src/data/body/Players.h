@@ -25,7 +25,7 @@ struct Player {};
 FIELDS(Player)
 COMPONENT(Player, .Game = {425}, .World = {13}, .Key = 16, .InBackup = true, .IsShared = true)
 
-/// The place where a new player waits until it is teleported into the world.
+/// The place where a new player waits, far away from everybody, until it is teleported into the world.
 inline constexpr Vector3 PARK_POSITION{0, -10000, 0};
 
 /// Stands on the player that `LocalPlayerOf` finds.

@@ -9,7 +9,7 @@
 
 namespace Drovix::Networking {
 
-/// Amounts are in ticks. Despite its name, a frequency is the number of ticks from one time to the next.
+/// Amounts are in ticks. Despite its name, a frequency is an interval: 3 means once in three ticks.
 struct NetworkConfigComponent {
     Text World;          ///< where no option names one
     Text WorldInstance;  ///< where no option names one
@@ -17,7 +17,8 @@ struct NetworkConfigComponent {
     uint8_t MaxPredictionAmount = 0;  ///< twice as many past ticks keep their inputs
     uint8_t PaddingPredictionAmount = 0;
     uint8_t SnapshotFrequency = 0;
-    uint8_t PingFrequency = 0;  ///< less than 15: the clock follows the mean of ten answers, and would swing for ever
+    /// Must be less than 15: the clock follows the mean of ten answers, and with longer intervals it swings for ever.
+    uint8_t PingFrequency = 0;
     uint8_t RttBufferSize = 0;
     float RttPercentile = 0;
     uint8_t PacketDuplication = 0;            ///< how many times an input with a tick is sent

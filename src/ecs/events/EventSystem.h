@@ -26,7 +26,7 @@ public:
     void Execute() override {
         if (!m_collector.Entities().empty() || !m_waiting.empty()) Deliver();
     }
-    /// Works like Execute, but leaves the changes of entities that can wait for the next call.
+    /// Tells the new changes, except those of entities that can wait: the next Execute tells these.
     void ExecuteUnless(const std::function<bool(const Entity&)>& p_canWait);
     void SetActive(bool p_active) override {
         m_collector.SetActive(p_active);

@@ -97,8 +97,9 @@ void DrawList::Walk(const Standpoint& p_here) {
     if (m_walks.size() > MOST_CAMERAS) m_walks.clear();  // most of them have gone
     const auto [known, isNew] = m_walks.try_emplace(m_view.Source);
     Steps& steps = known->second;
-    // Things change at once in two cases. Two pictures without time between them are no motion: somebody takes them one
-    // by one. And with another preset, nearly everything changes: to draw it all twice would take a slow machine 0.2 s.
+    // In two cases, things change at once although the camera has not jumped. Two pictures without time between them
+    // are no motion: somebody takes them one by one. And with another preset, nearly everything changes: to draw it all
+    // twice would take a slow machine 0.2 s.
     const float bias = Quality().DetailBias;
     const bool isCut = (now <= steps.SeenAt && steps.Seen != p_here) || steps.DetailBias != bias;
     if (isNew || isCut || Distance(p_here.Eye, steps.Now.Eye) > JUMP)

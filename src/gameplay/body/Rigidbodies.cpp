@@ -1,12 +1,13 @@
 // Free bodies. The engine moves the body of an entity that is simulated here, and the entity follows; any other body is
 // kinematic and follows the entity.
+#include "gameplay/body/Rigidbodies.h"
+
 #include "core/collections/Average.h"
 #include "core/components/NetworkComponents.h"
 #include "core/components/TimeComponents.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "core/views/WorldTransformComputer.h"
-#include "data/body/Physics.h"
 #include "engine/Part.h"
 #include "engine/ShownPoses.h"
 #include "engine/physics/RigidBody.h"
@@ -72,12 +73,19 @@ class RigidbodyRotationView final : public Transforms::RotationView, public View
     OptionalPart<Engine::RigidBody> m_rigidbody{*this};
 };
 
+const Rigidbody* BodyAbove(GameContext& p_game, const GameEntity& p_entity) {
+    const GameEntity* entity = &p_entity;
+    for (int level = 0; level < MAX_PARENTS && entity && !entity->Has<Rigidbody>(); ++level)
+        entity = p_game.Find<Indices::Id>(entity->GetOrDefault<Parent>().Id);
+    return entity ? entity->TryGet<Rigidbody>() : nullptr;
+}
+
 /// A member swings against the acceleration of the body on which it hangs.
 struct RigidbodyMemberMover : DrovSystem {
     static constexpr auto Whom = AllOf<RigidbodyMember, Authority>();
 
     void Update(GameEntity& p_member) {
-        const Rigidbody* body = BodyAbove(p_member);
+        const Rigidbody* body = BodyAbove(Game(), p_member);
         if (!body) {
             p_member.TryRemove<RigidbodyMemberRuntime>();
         } else if (!p_member.Has<RigidbodyMemberRuntime>() || !p_member.Get<RigidbodyMemberRuntime>().Accelerations) {
@@ -89,13 +97,6 @@ struct RigidbodyMemberMover : DrovSystem {
     }
 
 private:
-    const Rigidbody* BodyAbove(const GameEntity& p_member) const {
-        const GameEntity* entity = &p_member;
-        for (int level = 0; level < MAX_PARENTS && entity && !entity->Has<Rigidbody>(); ++level)
-            entity = Game().Find<Indices::Id>(entity->GetOrDefault<Parent>().Id);
-        return entity ? entity->TryGet<Rigidbody>() : nullptr;
-    }
-
     static void Sway(GameEntity& p_member, Vector3 p_acceleration) {
         const auto& curve = p_member.Get<RigidbodyMember>().TranslationForAcceleration;
         if (!curve || curve->Keys.empty()) return;

@@ -144,8 +144,8 @@ private:
         CarryOut(p_value, m_sender);
     }
 
-    /// Repeats a call that has failed. Players and moderators believe that it is done, so it must outlast a restart of
-    /// the services, and a minute in which they are slow.
+    /// Repeats a call when the services were away or too slow. Players and moderators believe that it is done, so it
+    /// must outlast a restart of the services, and a minute in which they are slow.
     template <class TMethod>
     Engine::Routine Send(TMethod p_method, std::string p_service, typename TMethod::Request p_request,
                          std::string p_failure, std::function<void()> p_onDone, std::string p_sender) {

@@ -170,7 +170,7 @@ static void KeepTruce(Contexts& p_server) {
 
 struct WorldBackup : DrovSystem {
     void Execute() {
-        // The time begins only when this server has reached the backend, because nobody can come back before that.
+        // The truce counts down only after this server has reached the backend: nobody can come back before that.
         int32_t& left = Role().State<Truce>().TicksLeft;
         if (left > 0) left = DB::AwaitsWhitelist(Role()) ? Truce::TIME_TO_RETURN.Ticks : left - 1;
         KeepTruce(Role());

@@ -110,7 +110,8 @@ void EntityConnection::MakeRoom(double p_now) {
     constexpr double SECONDS_TO_LOG_IN = 5;
     if (!m_ids.GeneratorReady()) return;
     const size_t ofRelays = PlacesKeptForRelays(), unused = m_ids.UnusedIds(), free = m_ids.FreeIds(p_now);
-    // The ids that still rest are enough for those who wait, and for the next caller when no place is left for one.
+    // Nobody has to leave if the ids that still rest are enough: for those who wait, and for one more caller when no
+    // place is free now.
     const size_t resting = unused - free, wanted = m_waiting.size() + (free <= ofRelays ? 1 : 0);
     if (wanted <= resting) return;
     std::vector<std::shared_ptr<Peer>> slow;

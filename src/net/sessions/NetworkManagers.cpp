@@ -77,8 +77,8 @@ private:
         return hasIds && Setup().Now() >= m_nextTry;
     }
 
-    /// After a failure there must be a pause. An unknown host name fails at once, so a relay would call again in each
-    /// tick.
+    /// After a failure there must be a pause. An unknown host name fails at once, so without the pause a relay would
+    /// call again in each tick.
     bool CanCall() const {
         const auto* last = Network().TryUnique<LastConnectionError>();
         return !last || Setup().Now() - last->Time >= SECONDS_TO_NEXT_TRY;

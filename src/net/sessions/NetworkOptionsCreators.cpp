@@ -119,8 +119,8 @@ private:
     }
 
     /// Asks the backend for the server. Returns none until the answer has come, some ticks later. If the start options
-    /// name an address, the client calls it instead of the hub's server, even when the backend doesn't answer: it may
-    /// be one of the hub's relays.
+    /// name an address, the client calls that one instead of the hub's server, because it may be one of the hub's
+    /// relays. It does so even when the backend doesn't answer.
     std::optional<ServerInfos> AskRouting(const std::string& p_instance, const std::string& p_hub) {
         if (!m_answer) {
             m_answer = std::make_shared<std::optional<RoutingAnswer>>();

@@ -8,8 +8,8 @@
 namespace Drovix::Networking {
 
 /// State of a client: the endpoints that lead to the village, which are the server's own one and those of its relays.
-/// With another of them, the client still has the same server. So it must not drop the inputs that wait for that
-/// server.
+/// A client that changes from one of them to another still has the same server. So it must not drop the inputs that
+/// wait for that server.
 class WaysToVillage {
 public:
     void Note(const ServerInfos& p_way, bool p_leadsToVillage) {

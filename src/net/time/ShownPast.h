@@ -21,9 +21,9 @@ public:
     /// The newest snapshot that the client has confirmed; 0: none.
     uint32_t NewestSnapshotOf(uint16_t p_clientId) const;
 
-    /// Returns how many ticks old the other players are on this client's screen: in its tick k, it shows them as they
-    /// were in the server's tick k minus this number. 0 for a client of which too little is known. Ask once for each
-    /// attack, in the tick in which its input acts.
+    /// Returns how many ticks late this client's screen shows the others: in its tick k, it shows them as they were in
+    /// the server's tick k minus this number. 0 for a client of which too little is known. Ask once for each attack, in
+    /// the tick in which its input acts.
     int32_t TicksOf(uint16_t p_clientId, int32_t p_snapshotInterval);
 
 private:

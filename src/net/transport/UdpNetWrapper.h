@@ -21,7 +21,7 @@ namespace Drovix::Networking::Udp {
 class UdpNetWrapper {
 public:
     /// For a listener: accepts callers on the TCP port, and passes their datagrams to the UDP port of this machine.
-    /// When all places are taken, a caller who isn't among p_players makes room for the next one.
+    /// When somebody must make room for a new caller, it is never one of p_players.
     UdpNetWrapper(uint16_t p_tcpPort, uint16_t p_udpPort, uint16_t p_maxPerAddress = AddressLimit::DEFAULT,
                   std::shared_ptr<const KnownPlayers> p_players = std::make_shared<KnownPlayers>());
     /// For a caller: passes the datagrams that the UDP library sends to the local port on to the server. 0: any port.

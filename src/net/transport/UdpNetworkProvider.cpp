@@ -204,9 +204,9 @@ void UdpNetworkProvider::TurnToTcpIfUdpIsBlocked() {
     m_host = Open<UdpHost>(StartBridgeTo(m_server), m_clientType, MakeReceiver());
 }
 
-/// Asks the server over UDP, once a minute, whether that works again: the network may have been busy for a moment, or
-/// it is another one now. Over TCP each lost datagram holds up all later ones, so a player shouldn't stay there for
-/// good. The server answers this question without a place for the asker.
+/// Asks the server over UDP, once a minute, to find out whether UDP works again: the network may have been busy for a
+/// moment, or it is another one now. Over TCP each lost datagram holds up all later ones, so a player shouldn't stay
+/// there for good. The server answers this question without a place for the asker.
 void UdpNetworkProvider::AskWhetherUdpIsOpen() {
     constexpr double PAUSE_SECONDS = 60;
     constexpr uint32_t QUESTION = 1;

@@ -52,7 +52,7 @@ private:
 
 class UdpPeer final : public IPeer {
 public:
-    /// A client sends ten datagrams in a tick. More than that would only take the transport's time from the others.
+    /// A client sends ten datagrams in a tick. Many more would only take the transport's time from the others.
     static constexpr Pace DATAGRAMS_OF_PLAYER = {4000, 1500};
     /// With all headers, such a datagram fits every network path, even tunnels with 1,280 bytes.
     static constexpr int32_t MAX_PAYLOAD_SIZE = 1200;

@@ -31,7 +31,7 @@ struct BannedScreenDisplayer : DrovSystem {
 
 private:
     /// After somebody has left a banned account, its player stays here until another game server has sent its state. So
-    /// the player of another user than the present one counts for nothing.
+    /// another user's ban doesn't count.
     bool IsBanned() const {
         const auto* user = DBIO().HasUnique<DB::AuthToken>() ? DB::UserDBUtil::Local(DB()) : nullptr;
         for (const GameEntity& banned : m_banned) {

@@ -30,8 +30,8 @@ public:
     void SetHoldableType(EHoldableType p_type);
     void SetJumpState(EJumpState p_state);
     void SetPose(EPose p_pose);
-    /// Chooses one of the ways in which the character holds its empty hands while it stands. Any number stands for one
-    /// of them.
+    /// Chooses one of the ways in which the character holds its empty hands while it stands. Every number means one of
+    /// them.
     void SetStance(uint32_t p_number);
     /// The movement of one tick: x sideways, z forward. The weapon gets it too.
     void SetMotion(Vector3 p_motion);

@@ -68,7 +68,7 @@ MovedBySwipe ControlSettings::Applied(MovedBySwipe p_settings) const {
 /// server for the player's own settings, so that server and prediction use the same values. All other settings in the
 /// request come from the template. The present ones may already be changed by a card that this client has not loaded
 /// yet. The server would take such values for the player's wish, and change them by the card again and again, until the
-/// player stands still.
+/// player could no longer move.
 struct ControlSettingsApplier : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, MovedByJoystick, MovedBySwipe>();
     static constexpr uint32_t PATIENCE = 30;  // ticks until it asks again

@@ -72,11 +72,11 @@ struct HQOverlayUpdater : DrovSystem {
             return SetDisplayed(Open<HQOverlay>(UI(), Config().Unique<OverlayConfigComponent>().HQ), !menu);
         }
         // When the world closes or opens, the player and the film by the campfire may change in different snapshots. A
-        // menu that the player is reading must stay open until the next one.
+        // menu that the player is reading must stay open until the next snapshot.
         constexpr int NEXT_SNAPSHOT = 5;
         if (++m_ticksOutside < NEXT_SNAPSHOT) return;
         // After a lost connection, the first snapshots come before the server knows whose client this is. The menu that
-        // the player was reading must still be there afterwards, and so must a thing that was just bought in the shop.
+        // the player was reading must stay open meanwhile, and so must the screen that shows what was just bought.
         if (!LocalPlayerOf(Game()) && IsLoadingScreenUp(UI())) return;
         if (UI().Is<HQOverlay>()) {
             CloseTeamMenus();

@@ -9,6 +9,7 @@
 #include "data/meta/Progression.h"
 #include "data/replication/Snapshots.h"
 #include "data/telemetry/Reports.h"
+#include "data/ui/AvatarItems.h"
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
 #include "data/ui/Pins.h"
@@ -103,6 +104,20 @@ TEST_F(Screens, AnIncompleteDeckKeepsThePlayerInItsMenuUntilTheTeamWaitsForAMatc
     RunTicks(15);
     Tap("Back");
     EXPECT_FALSE(isOpen());
+}
+
+TEST_F(Screens, ThePassShowsCoinsForClothesThatThePlayerHas) {
+    Client.dB.ReplaceUnique<DB::Progression::AdventurePassStepsList>(
+        {{{.Level = 1, .Xp = 10, .Reward = {{.AvatarAsset = {{"glasses_goggles"}}}}}}});
+    Client.uI.ReplaceUnique<Drovix::UI::CustoItemList>({{{.Id = "glasses_goggles", .Cost = 4321}}});
+    const Text& user = LocalPlayerOf(Client.game)->Get<Users::UserRef>().UserID;
+    Client.game.CreateEntity().Add<Progression::UserProgression>({user});
+    for (const bool hasThem : {false, true}) {
+        if (hasThem) Client.dB.UniqueEntity<Users::LocalUser>()->Replace<DB::OwnedItems>({{"glasses_goggles"}});
+        Tap("Pass");
+        EXPECT_EQ(Shows("4,321"), hasThem);
+        Tap("Back");
+    }
 }
 
 TEST_F(Screens, TheCharacterTakesATeamIntoTheLineAndOut) {

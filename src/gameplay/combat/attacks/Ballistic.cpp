@@ -9,12 +9,12 @@
 #include "core/components/ViewComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
-#include "data/body/Physics.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Holdables.h"
 #include "data/net/Connections.h"
 #include "data/replication/Snapshots.h"
 #include "gameplay/body/Rewind.h"
+#include "gameplay/body/Rigidbodies.h"
 #include "gameplay/combat/CombatUtility.h"
 
 namespace Drovix::Combat::Weapon {
@@ -56,7 +56,8 @@ private:
     void Launch(GameEntity& p_projectile, const GameEntity& p_weapon, const GameEntity& p_shooter) const {
         const WeaponRange range = *WeaponUtil::GetWeaponRange(p_weapon, Game());
         const auto [origin, direction] = CombatUtility::GetShootInfo(Role(), p_shooter, p_weapon, range);
-        const Speed speed = p_weapon.Get<WeaponBallistic>().Speed + Speed{Dot(VelocityOfRide(p_shooter), direction)};
+        const Physics::Rigidbody* ride = Physics::BodyAbove(Game(), p_shooter);
+        const Speed speed = p_weapon.Get<WeaponBallistic>().Speed + Speed{ride ? Dot(ride->Velocity, direction) : 0.f};
         p_projectile.Add<BallisticProjectileTrajectory>(
             {TimeHelpers::Now(Role()), origin, direction, speed, range.Range});
         p_projectile.Replace<Transforms::Position>({origin});
@@ -68,15 +69,6 @@ private:
         p_projectile.Replace<Networking::NetworkAreaOfInterest>({2 * range.Range, false});
         p_projectile.Remove<PrivateToPlayer>();
         p_projectile.Remove<CascadeDestroyed>();
-    }
-
-    Vector3 VelocityOfRide(const GameEntity& p_shooter) const {
-        const GameEntity* entity = &p_shooter;
-        for (int level = 0; level < MAX_PARENTS && entity; ++level) {
-            if (const auto* body = entity->TryGet<Physics::Rigidbody>()) return body->Velocity;
-            entity = Game().Find<Indices::Id>(entity->GetOrDefault<Parent>().Id);
-        }
-        return {};
     }
 };
 

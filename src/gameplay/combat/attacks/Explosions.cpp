@@ -75,7 +75,7 @@ private:
 };
 
 struct ClientWeaponExplosionApplier : DrovSystem {
-    /// The entity stays for so long after the blast, so that its views can play to their end.
+    /// The time for which the entity stays after the blast, so that its views can play to their end.
     static constexpr Times::Duration AFTERGLOW{30};
     static constexpr auto Whom = AllOf<Weapon::Explosion>().NoneOf<Times::Lifetime>();
 

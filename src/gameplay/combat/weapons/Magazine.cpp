@@ -73,8 +73,8 @@ struct WeaponAmmoStorageInitializer : DrovSystem {
     }
 };
 
-/// Starts a reload again that was interrupted: the player has looked at the map in the middle of it, and only now holds
-/// the weapon again.
+/// Starts an interrupted reload again: the player has looked at the map in the middle of it, and only now holds the
+/// weapon again.
 struct InterruptedReloadRestarter : DrovSystem {
     static constexpr auto Whom = AllOf<WeaponReloading, HoldableOwner, Authority>();
     static constexpr ETrigger When = ETrigger::Added;

@@ -93,7 +93,7 @@ private:
         if (hasFailed) Tell(p_user);
     }
 
-    /// Tells the player that the deck is still the old one, because the menu has already played the sound of a change.
+    /// Tells the player that the change has failed, because the menu has already played the sound of a change.
     void Tell(const std::string& p_user) const {
         NotificationsUtil::CreateServerNotification(
             this->Role(), {.Term = {"Cards.NotChanged"}, .Type = UI::Notifications::ENotificationType::Centered},

@@ -121,7 +121,9 @@ std::string TextOf(const Amount& p_amount) {
     if (p_amount.Operation == Multiply || p_amount.Operation == Divide)
         return NumberText(
             Format("%c%g", p_amount.Operation == Multiply ? 'x' : '/', std::round(p_amount.Value * 10) / 10));
-    return NumberText(Format("%c%.0f%s", p_amount.Value < 0 ? '-' : '+', std::round(std::abs(p_amount.Value)),
+    // The highest of several values counts for itself. It is no addition.
+    const char* const sign = p_amount.Value < 0 ? "-" : p_amount.OnlyHighest ? "" : "+";
+    return NumberText(Format("%s%.0f%s", sign, std::round(std::abs(p_amount.Value)),
                              p_amount.Operation == Add ? p_amount.Unit : "%"));
 }
 

@@ -159,7 +159,7 @@ struct AbsentPlayerResultsOpener : DrovSystem {
     void Update(GameEntity& p_player) { CreateCommand<OpenEpisodeResults>(Role(), {}, p_player.Get<Id>().Value); }
 };
 
-/// Lets a player leave the results who doesn't come back soon. Otherwise, somebody who closes the window there would
+/// A player who doesn't come back soon has to leave the results. Otherwise, somebody who closes the window there would
 /// keep the server for two more minutes, and friends who want the next match would have to wait for it. Somebody who
 /// only starts the game again needs about twelve seconds. The time begins with the results: a player who comes out of a
 /// tunnel just after the end wants to know who has won.
@@ -181,8 +181,8 @@ private:
     Engine::Routines m_waits;
 };
 
-/// Asks the backend for each new reward. At the start it asks again for those from a backup: they were perhaps not paid
-/// before the server ended.
+/// Asks the backend to pay each new reward. At the start it asks again for those from a backup: they were perhaps not
+/// paid before the server ended.
 struct UnpaidRewardRequester : DrovSystem {
     static constexpr auto Whom = AllOf<DB::UnpaidReward>();
     static constexpr ETrigger When = ETrigger::Added;

@@ -101,7 +101,8 @@ private:
 class RecentMoves {
 public:
     void Add(uint32_t p_player, uint32_t p_from, uint32_t p_tick) { m_moves[p_player] = {p_from, p_tick}; }
-    /// A player who has just left that faction. A player is told once, and may go over then.
+    /// Returns a player who has just left that faction, or null. For a while after that, p_player isn't told again, and
+    /// may go over.
     const GameEntity* TakeNewsFor(GameContext& p_game, const GameEntity& p_player, uint32_t p_to, uint32_t p_now) {
         constexpr uint32_t TICKS_TO_NOTICE = 300;
         std::erase_if(m_moves, [&](const auto& p_one) { return p_now - p_one.second.Tick > TICKS_TO_NOTICE; });

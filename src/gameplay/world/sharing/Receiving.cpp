@@ -140,9 +140,9 @@ private:
         entity->Set<ModifiedBySharedState>(true);
     }
 
-    /// Takes over what another server still says about a player whom this server simulates. The server from which a
-    /// player comes may send its last changes only after this one has taken over. Only the team counts then, unless it
-    /// has changed here too. For all else, this server sends its own state again.
+    /// Handles late news of a player whom this server simulates: the server from which a player comes may send its last
+    /// changes only after this one has taken over. Only the team counts then, unless it has changed here too. For all
+    /// else, this server sends its own state again.
     static void PutLate(const std::string& p_json, WorldEntity& p_entity, GameEntity& p_player) {
         uint64_t accepted = CHANGE_OF<Teams::TeamNameRef>;
         if (const auto* own = p_player.TryGet<ChangedSinceArrival>()) accepted &= ~own->ChangedComponents;

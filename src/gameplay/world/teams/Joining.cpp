@@ -116,7 +116,7 @@ std::optional<uint32_t> EndInvitation(Contexts& p_server, const Command& p_answe
 
 }
 
-/// Keeps players from asking the same one or the same team again and again. Otherwise, a guest whom one host always
+/// Keeps players from asking the same player or the same team again and again. Otherwise, a guest whom one host always
 /// invites could never be invited by another team, and a team could never get rid of a player whom it has refused.
 class AskingPauses {
 public:
@@ -284,8 +284,9 @@ private:
     }
 };
 
-/// Removes an invitation when the team has ended, the guest's match has begun, or the guest has changed sides. The
-/// question would stay, or appear after the match's opening, and a "yes" would do nothing.
+/// Removes an invitation that the guest can't follow any more: the team has ended, the guest's match has begun, or the
+/// guest has changed sides. Otherwise, the question would stay, or appear after the match's opening, and a "yes" would
+/// do nothing.
 struct LostInvitationRemover : DrovSystem {
     static constexpr auto Whom = AllOf<PlayerInvitation>();
     void Update(GameEntity& p_invitation) {

@@ -13,8 +13,9 @@ bool IsInvited(GameContext& p_game, const GameEntity& p_player, uint32_t p_teamI
     return open && open->Get<PlayerInvitation>().TeamId == p_teamId;
 }
 
-/// True when a host and the guest were in one team in their last match. Only then a match waits for the answer:
-/// strangers could otherwise keep somebody out of matches with one invitation after another.
+/// True when a host and the guest were in one team in their last match. Only such an invitation keeps players out of a
+/// match until it is answered. Otherwise, strangers could keep somebody out of all matches with one invitation after
+/// another.
 static bool IsOfFriends(GameContext& p_game, const GameEntity& p_invitation) {
     const auto [team, guestId] = p_invitation.Get<PlayerInvitation>();
     const GameEntity* guest = p_game.Find<Indices::Id>(guestId);

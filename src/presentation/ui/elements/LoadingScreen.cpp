@@ -101,8 +101,8 @@ private:
             .WithLocalVariable("PORT", std::to_string(m_port))
             .GetText();
     }
-    /// Counts the failures since the last connection, and the time without one. A new attempt doesn't end them, because
-    /// it takes a moment, and the text must not blink.
+    /// Counts the failures since the last connection, and the time without one. Both go on during a new attempt: it
+    /// takes a moment, and the text must not blink.
     void FollowConnection() {
         for (const NetworkEntity& call : m_calls) m_port = call.Get<Networking::NetworkOptions>().Port;
         const auto* error = Network().TryUnique<LastConnectionError>();

@@ -97,6 +97,9 @@ struct LowLifeHintSetter final : AHintSetter {
         // The hint would be too late for a knocked-out player, and the base already heals those who are there.
         if (!IsInMatch(p_player) || !full || m_health <= 0 || p_player.Is<Combat::Damages::InHealthRegenerationArea>())
             return false;
+        // With some cards the base heals nobody: they put that off until after the match.
+        constexpr auto NEVER = Times::Duration::FromMinutes(30);
+        if (p_player.GetOrDefault<Combat::Damages::HealthRegeneration>().Delay >= NEVER) return false;
         const bool isAfterAFight = m_ticksUnhurt >= TICKS_AFTER_A_FIGHT;
         // A hint that is on the screen stays through the next hit: it would blink otherwise.
         const bool isShown = HintsUtil::OverlayWith(UI(), LowLife);
@@ -110,7 +113,7 @@ struct LowLifeHintSetter final : AHintSetter {
         const float before = std::exchange(m_health, health);
         m_ticksUnhurt = m_health < before ? 0 : m_ticksUnhurt + 1;
         AHintSetter::Execute();
-        // The line above leaves a hint that a menu covers. But a knocked-out player needs this one no more.
+        // The line above leaves a hint that a menu covers. But a knocked-out player no longer needs this one.
         UIEntity* overlay = HintsUtil::OverlayWith(UI(), LowLife);
         if (overlay && player && player->Has<Combat::Damages::KnockedOut>()) TakeAway(*overlay);
     }

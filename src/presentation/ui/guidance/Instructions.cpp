@@ -110,8 +110,8 @@ struct FirstInstructionResetter : DrovSystem {
 struct FallingBaseWarner : DrovSystem {
     static constexpr auto Whom = AllOf<Arena::Core, Arena::BuildingInDanger, CurrentHealth, Health>();
 
-    /// The advice is for this moment. So the card goes when the player is knocked out, or when a menu has hidden it for
-    /// long.
+    /// The advice is for this moment. So the card goes when the player is knocked out, and after five seconds, it no
+    /// longer waits for a free screen.
     void Execute() {
         constexpr uint32_t LONGEST_WAIT = 150;  // ticks
         UIEntity* overlay = UI().UniqueEntity<InstructionsOverlay>();

@@ -1,5 +1,7 @@
 #include "presentation/ui/widgets/ProgressBars.h"
 
+#include <algorithm>
+
 #include "core/life/TimeHelpers.h"
 #include "core/localization/NumberText.h"
 #include "core/views/Listed.h"
@@ -18,7 +20,9 @@ void ProgressBar::SetProgress(float p_progress, int32_t p_current, int32_t p_max
 }
 
 void ProgressBar::SetProgress(float p_progress, float p_current, float p_maximum) {
-    SetProgress(p_progress, RoundToInteger<int32_t>(p_current), RoundToInteger<int32_t>(p_maximum));
+    // Cards give health fractions, and a player who still stands must not read "0".
+    const int32_t least = p_current > 0 ? 1 : 0;
+    SetProgress(p_progress, std::max(RoundToInteger<int32_t>(p_current), least), RoundToInteger<int32_t>(p_maximum));
 }
 
 void FilledProgressBar::SetProgress(float p_progress) { m_progressBar->SetFillAmount(p_progress); }

@@ -172,7 +172,7 @@ TEST_F(CardsInAMatch, EachCardChangesItsStatWhileItIsEquipped) {
     for (const EffectConditionHelper& kind : EffectConditionHelpers::All()) expectCard(&kind, kind.Condition);
 }
 
-TEST_F(CardsInAMatch, ASecondCopyIsWorthAPointOfEachHitOfTheRifle) {
+TEST_F(CardsInAMatch, EachCopyIsWorthAPointOfEachHitOfTheRifle) {
     const auto hit = [&] { return std::lround(Fight.WeaponOf(0).Get<WeaponDamage>().BaseDamage); };
     for (const Change& change : CHANGES) {
         if (change.Stat != +DAMAGE) continue;
@@ -180,7 +180,7 @@ TEST_F(CardsInAMatch, ASecondCopyIsWorthAPointOfEachHitOfTheRifle) {
             if (card.Name != change.Card) continue;
             long before = 0;
             std::vector<EquippedCard> copies;
-            for (const char* id : {"one", "two"}) {
+            for (const char* id : {"one", "two", "three"}) {
                 copies.push_back({id, card.Id, !copies.empty()});
                 Play(copies, change.Cause);
                 EXPECT_GT(hit(), before) << card.Id;
@@ -395,7 +395,7 @@ TEST(EffectTexts, SumUpAndSayWhatIsGood) {
     EXPECT_EQ(TextOf<WeaponDamageModifier>(cards, {}, {{Add, 1}, {Multiply, 2}}), " damage");
     EXPECT_EQ(TextOf<ReceivedDamageModifier>(cards, {}, {{-10}, {-20}}), green("-30%") + " damage taken");
     EXPECT_EQ(TextOf<ReviveHealthRestorationModifier>(cards, {{70}}, {{70}, {100}}),
-              "You revive allies with <color=grey>+70%</color> <b>→</b> " + green("+100%") + " health");
+              "You revive allies with <color=grey>70%</color> <b>→</b> " + green("100%") + " health");
     EXPECT_EQ(TextOf<ReceivedDamageModifier>(cards, {}, {{10}}), "<b><color=red>+10%</color></b> damage taken");
     EXPECT_TRUE(TextOf<HealthRegenerationDelayModifier>(cards, {}, {{{60}}}).starts_with(green("-2s")));
     EXPECT_EQ(TextOf<MoveSpeedModifier>(cards, {}, {{AddPercentage, 15, Controls::EMoveDirection::Forward}}),

@@ -136,7 +136,7 @@ TEST_F(Teaming, NobodyIsAskedAboutARequestWhenTheTeamIsFull) {
     ASSERT_NE(Ask(4, 0), 0u);
     for (const int guest : {1, 2, 3}) Join(guest, 0);
     EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
-    EXPECT_TRUE(WasTold(4, "That team is full"));
+    EXPECT_TRUE(WasTold(4, "The team is full"));
 }
 
 TEST_F(Teaming, NobodyAsksAllTeamsAtOnce) {
@@ -207,7 +207,7 @@ TEST_F(Teaming, JoinsOfOneTickDoNotOverfillATeam) {
     EXPECT_EQ(SizeOfTeam(0), 4u);
     EXPECT_EQ(Count<Team>(), 2u);
     for (int guest = 1; guest < 5; ++guest)
-        EXPECT_EQ(WasTold(guest, "That team is full"), SizeOfTeam(guest) == 1) << guest;
+        EXPECT_EQ(WasTold(guest, "The team is full"), SizeOfTeam(guest) == 1) << guest;
 }
 
 TEST_F(Teaming, FriendsWhoInviteEachOtherAndAcceptInOneTickAreOneTeam) {
