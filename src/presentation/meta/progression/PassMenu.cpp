@@ -8,7 +8,6 @@
 #include "data/avatars/Items.h"
 #include "data/backend/RecordCache.h"
 #include "data/meta/Progression.h"
-#include "data/ui/AvatarItems.h"
 #include "data/world/Users.h"
 #include "engine/Loop.h"
 #include "engine/ui/controls/KeyBinding.h"
@@ -16,6 +15,7 @@
 #include "gameplay/avatars/AvatarModel.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "presentation/avatars/AvatarPreview.h"
+#include "presentation/avatars/custo/ItemGrid.h"
 #include "presentation/meta/cards/BoosterView.h"
 #include "presentation/meta/progression/Rewards.h"
 #include "presentation/ui/elements/Opening.h"
@@ -85,19 +85,20 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
     }
 
     /// The services pay the price of clothes that the player already has.
-    void ShowPriceOfOwned(AdventurePassStep& p_step) const {
-        const auto* all = Role().uI.TryUnique<Drovix::UI::CustoItemList>();
-        const DBEntity* user = Role().dB.UniqueEntity<Users::LocalUser>();
-        if (!all || !user || !p_step.Reward || !p_step.Reward->AvatarAsset) return;
-        const std::string& id = p_step.Reward->AvatarAsset->AvatarAssetId;
-        const auto item = std::ranges::find(all->Items, id, &Backend::AvatarAPI::Asset::Id);
-        if (item == all->Items.end() || !user->GetOrDefault<DB::OwnedItems>().Ids.Contains(id)) return;
-        p_step.Reward = {.Money = Backend::ProgressionAPI::V3::MoneyReward{static_cast<int32_t>(item->Cost)}};
+    void ShowPricesOfOwned(std::vector<AdventurePassStep>& p_steps, int32_t p_claimedLevel) const {
+        const auto user = Avatars::Custo::UI::LocalEntitlement(Role());
+        if (!user) return;
+        for (AdventurePassStep& step : p_steps) {
+            if (step.Level <= p_claimedLevel || !step.Reward || !step.Reward->AvatarAsset) continue;
+            const std::string& id = step.Reward->AvatarAsset->AvatarAssetId;
+            const auto item = std::ranges::find(user->Catalogue, id, &Backend::AvatarAPI::Asset::Id);
+            if (item == user->Catalogue.end() || !user->Owned.Contains(id)) continue;
+            step.Reward = {.Money = Backend::ProgressionAPI::V3::MoneyReward{static_cast<int32_t>(item->Cost)}};
+        }
     }
 
     void SetRewards(std::vector<AdventurePassStep> p_steps, const Standing::PassLevel& p_pass) {
-        for (AdventurePassStep& step : p_steps)
-            if (step.Level > p_pass.ClaimedLevel) ShowPriceOfOwned(step);
+        ShowPricesOfOwned(p_steps, p_pass.ClaimedLevel);
         for (Engine::Object* item : std::exchange(m_items, {})) item->DestroyNow();
         if (p_steps.empty()) return;
         const auto next = std::ranges::upper_bound(p_steps, p_pass.ClaimedLevel, {}, &AdventurePassStep::Level);

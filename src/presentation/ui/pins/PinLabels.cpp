@@ -76,6 +76,11 @@ private:
     bool m_canBeVisible = false;
 };
 
+static bool IsAiming(GameContext& p_game, const GameEntity& p_player) {
+    const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(p_game, p_player);
+    return weapon && weapon->Is<Combat::Weapon::WeaponAiming>();
+}
+
 struct PinLabelRanges {
     float ExtremeCloseRange = 0, CloseRange = 0, MediumRange = 0, LongRange = 0;  ///< where each range ends
     float ScreenCenterRadius = 0;  ///< pixels of a screen that is 720 high

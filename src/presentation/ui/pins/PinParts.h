@@ -30,11 +30,6 @@ inline float ClearOfCrosshair(const Engine::RectTransform& p_pin) {
     return Clamp((way.Length() / Engine::Screen::Height() - NEAR) / (CLEAR - NEAR), 0, 1);
 }
 
-inline bool IsAiming(GameContext& p_game, const GameEntity& p_player) {
-    const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(p_game, p_player);
-    return weapon && weapon->Is<Combat::Weapon::WeaponAiming>();
-}
-
 /// The opacity of a sign that isn't about the enemy behind it. While the player shoots or reloads, it is faint at the
 /// crosshair.
 inline float AlphaWhileAiming(GameContext& p_game, const Engine::RectTransform& p_pin) {
