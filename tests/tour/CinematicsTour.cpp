@@ -139,7 +139,7 @@ TEST_F(Guided, IntoAMatchAndToVictory) {
     Hold({EKey::Enter});
     ASSERT_NO_FATAL_FAILURE(AwaitHub());
     GameEntity* progression = Online.Server().game.Find<Indices::UserProgression>(Online.IdOf("Ann"));
-    progression->Change<Progression::UserProgression>([](auto& p_one) { p_one.CurrentStep = 2; });
+    progression->Change<Progression::UserProgression>([](auto& p_one) { p_one.Points = 400, p_one.CurrentStep = 2; });
     ASSERT_NO_FATAL_FAILURE(StopAtHint("Press B to buy new cards.", "hint-shop"));
     ASSERT_NO_FATAL_FAILURE(StopAtHint("New clothes are waiting for you!\nPress I to try them on.", "hint-clothes"));
 }

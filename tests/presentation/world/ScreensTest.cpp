@@ -112,12 +112,11 @@ TEST_F(Screens, ThePassShowsCoinsForClothesThatThePlayerHas) {
     Client.uI.ReplaceUnique<Drovix::UI::CustoItemList>({{{.Id = "glasses_goggles", .Cost = 4321}}});
     const Text& user = LocalPlayerOf(Client.game)->Get<Users::UserRef>().UserID;
     Client.game.CreateEntity().Add<Progression::UserProgression>({user});
-    for (const bool hasThem : {false, true}) {
-        if (hasThem) Client.dB.UniqueEntity<Users::LocalUser>()->Replace<DB::OwnedItems>({{"glasses_goggles"}});
-        Tap("Pass");
-        EXPECT_EQ(Shows("4,321"), hasThem);
-        Tap("Back");
-    }
+    Tap("Pass");
+    EXPECT_FALSE(Shows("4,321"));
+    Client.dB.UniqueEntity<Users::LocalUser>()->Replace<DB::OwnedItems>({{"glasses_goggles"}});
+    RunTicks(2);
+    EXPECT_TRUE(Shows("4,321")) << "the list of clothes may arrive after the menu has opened";
 }
 
 TEST_F(Screens, TheCharacterTakesATeamIntoTheLineAndOut) {

@@ -71,14 +71,17 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
         m_isClaiming = false;
     }
 
-    /// This looks in each frame, because the progress may arrive after the menu has opened, or after the reward.
+    /// This looks in each frame, because the progress and the player's clothes may arrive after the menu has opened, or
+    /// after the reward.
     void OnUpdate() override {
         if (IsLinked() && Engine::GameTime() >= m_nextClaim && std::exchange(m_isClaiming, false))
             NotificationsUtil::CreateNotification(Role().uI, Localization::TermTable::Translate({"Pass.Away"}),
                                                   Drovix::UI::Notifications::ENotificationType::Centered);
         const auto pass = IsLinked() ? Standing::Pass(Role()) : std::nullopt;
-        if (!pass || m_shown == std::pair(pass->Points, pass->ClaimedLevel)) return;
-        m_shown = {pass->Points, pass->ClaimedLevel};
+        if (!pass) return;
+        const auto user = Avatars::Custo::UI::LocalEntitlement(Role());
+        const std::tuple current(pass->Points, pass->ClaimedLevel, user ? user->Owned.size() : 0);
+        if (std::exchange(m_shown, current) == current) return;
         m_isClaiming = false;
         m_pass.Show(*pass);
         SetRewards(Role().dB.Unique<DB::Progression::AdventurePassStepsList>().Steps, *pass);
@@ -165,7 +168,7 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
     Part<Engine::Object> m_step{*this, "Step"};
     Part<Engine::Object> m_rewardFocus{*this, "RewardFocus"};
     Part<CanvasGroup> m_lastRewardGroup{*this, "LastReward"};
-    std::optional<std::pair<int32_t, int32_t>> m_shown;  // points, claimed step
+    std::optional<std::tuple<int32_t, int32_t, size_t>> m_shown;  // points, claimed step, number of owned clothes
     std::vector<Engine::Object*> m_items;
     double m_nextClaim = 0;
     bool m_isClaiming = false;
