@@ -3,6 +3,7 @@
 
 #include <fstream>
 #include <numeric>
+#include <random>
 
 #include "core/components/TimeComponents.h"
 #include "core/components/ViewComponents.h"
@@ -36,6 +37,25 @@ double Megabytes(const std::string& p_kind) {
     for (std::string name; status >> name; status.ignore(1000, '\n'))
         if (double kilobytes = 0; name == p_kind && status >> kilobytes) return kilobytes / 1024;
     return 0;
+}
+
+/// The nanoseconds that the processor waits at this moment for memory that it hasn't used for a while. A client mostly
+/// waits for such memory. On a shared host, other machines can double that time.
+double MemoryDelay() {
+    constexpr size_t LINE = 64 / sizeof(uint32_t), LINES = 1 << 16, READS = 2000;
+    static const std::vector<uint32_t> way = [] {  // one circle through all lines
+        std::vector<uint32_t> order(LINES), next(LINES * LINE);
+        std::iota(order.begin(), order.end(), 0u);
+        std::ranges::shuffle(order, std::mt19937());
+        for (size_t i = 0; i < LINES; ++i) next[order[i] * LINE] = order[(i + 1) % LINES] * LINE;
+        return next;
+    }();
+    static uint32_t s_place = 0;
+    const double start = CpuMilliseconds();
+    for (size_t i = 0; i < READS; ++i) s_place = way[s_place];
+    const double used = CpuMilliseconds() - start;
+    LeaveOut(used);
+    return used * 1e6 / READS;
 }
 
 class LookAtCrowd final : public AMeasurement {
@@ -98,10 +118,12 @@ private:
             m_film.Finish();
         }
 
+        MemoryDelay();  // makes its way first
         Restart();
         const double start = SecondsSinceStart();
-        double known = 0, seen = 0;
+        double known = 0, seen = 0, delay = 0;
         for (int second = 0; second < m_seconds; ++second) {
+            delay += MemoryDelay();
             FaceOthers();
             known += CountOthers();
             seen += CountOthers(true);
@@ -118,10 +140,12 @@ private:
             settings ? std::string(NameOf(settings->Quality)).c_str() : "none",
             m_pictureCount / (SecondsSinceStart() - start));
         // On a busy machine, the fastest pictures say the most.
-        std::printf("Main thread: %.2f ms for a tick with its picture; at p10 %.2f, at p99 %.1f, at most %.1f\n",
-                    std::accumulate(m_pictures.begin(), m_pictures.end(), 0.0) / std::ssize(m_pictures),
-                    MathExtension::GetPercentile(m_pictures, 0.1f), MathExtension::GetPercentile(m_pictures, 0.99f),
-                    m_longestWork);
+        std::printf(
+            "Main thread: %.2f ms for a tick with its picture; at p10 %.2f, at p99 %.1f, at most %.1f; "
+            "the machine's memory took %.0f ns\n",
+            std::accumulate(m_pictures.begin(), m_pictures.end(), 0.0) / std::ssize(m_pictures),
+            MathExtension::GetPercentile(m_pictures, 0.1f), MathExtension::GetPercentile(m_pictures, 0.99f),
+            m_longestWork, delay / m_seconds);
         const struct mallinfo2 heap = mallinfo2();
         std::printf("Memory: %.0f MB, of them files %.0f, used heap %.0f, free heap %.0f; at most %.0f\n",
                     Megabytes("VmRSS:"), Megabytes("RssFile:"), static_cast<double>(heap.uordblks + heap.hblkhd) / 1e6,
