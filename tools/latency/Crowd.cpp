@@ -118,16 +118,16 @@ private:
             m_film.Finish();
         }
 
-        MemoryDelay();  // makes its way first
+        MemoryDelay();  // the first call takes longer, because it fills the memory that it reads
         Restart();
         const double start = SecondsSinceStart();
         double known = 0, seen = 0, delay = 0;
         for (int second = 0; second < m_seconds; ++second) {
-            delay += MemoryDelay();
             FaceOthers();
             known += CountOthers();
             seen += CountOthers(true);
             co_await Engine::Seconds(1);
+            delay += MemoryDelay();
         }
         if (m_pictures.empty()) {
             std::printf("The machine is too busy: no picture came in time\n");
@@ -142,7 +142,7 @@ private:
         // On a busy machine, the fastest pictures say the most.
         std::printf(
             "Main thread: %.2f ms for a tick with its picture; at p10 %.2f, at p99 %.1f, at most %.1f; "
-            "the machine's memory took %.0f ns\n",
+            "a read from memory took %.0f ns\n",
             std::accumulate(m_pictures.begin(), m_pictures.end(), 0.0) / std::ssize(m_pictures),
             MathExtension::GetPercentile(m_pictures, 0.1f), MathExtension::GetPercentile(m_pictures, 0.99f),
             m_longestWork, delay / m_seconds);

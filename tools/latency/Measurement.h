@@ -32,7 +32,8 @@ protected:
 
 /// The time for which the calling thread had a processor. Unlike the clock, it says the same on a busy machine.
 double CpuMilliseconds();
-/// Takes time of the driver out of what CpuMilliseconds counts from now on. Main thread only.
+/// Takes time that isn't the game's own, such as the driver's, out of what CpuMilliseconds counts from now on. Main
+/// thread only.
 void LeaveOut(double p_milliseconds);
 
 /// p_steps: a file for the places of the camera, or nothing.
