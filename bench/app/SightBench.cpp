@@ -1,9 +1,5 @@
-// A client that looks at a full hub, without its pictures: the processor time of the main thread for each tick with its
-// frame. The server runs in the same thread and isn't counted.
-#include <benchmark/benchmark.h>
-#include <sys/prctl.h>
-
-#include "bench/CpuTime.h"
+// A client that looks at a full hub, without its pictures.
+#include "bench/app/ClientTicks.h"
 #include "bench/gameplay/body/Hub.h"
 #include "core/math/Geometry.h"
 #include "data/avatars/Items.h"
@@ -13,27 +9,6 @@
 
 namespace Drovix {
 namespace {
-
-/// Notes the moments at which a role begins its tick.
-class BeginOfTick final : IGroupListener {
-public:
-    BeginOfTick(Contexts& p_role, const char* p_thread)
-        : m_group(p_role.game.GetGroup(AllOf<Times::LocalTick>()).Untyped()), m_thread(p_thread) {
-        m_group.AddListener(*this);
-    }
-    ~BeginOfTick() { m_group.RemoveListener(*this); }
-    double Seconds = 0;
-
-private:
-    void OnEntered(Entity&, ComponentNumber, const AnyComponent&) override {
-        Seconds = CpuSeconds(CLOCK_THREAD_CPUTIME_ID);
-        prctl(PR_SET_NAME, m_thread);  // for profilers
-    }
-    void OnLeft(Entity&, ComponentNumber, const AnyComponent&) override {}
-
-    Group& m_group;
-    const char* const m_thread;
-};
 
 void Dress(Contexts& p_client) {
     const std::vector<std::string> items = Avatars::Item::AllNames();
@@ -65,20 +40,12 @@ void PlayersInSight(benchmark::State& p_state) {
     Dress(client);
     run(players / 2 + 300);
 
-    BeginOfTick server(hub.Server(), "server"), viewer(client, "client");
-    std::vector<double> ticks;
+    ClientTicks ticks(hub.Server(), client);
     for (auto _ : p_state) {
         hub.Stroll(players);
-        const double start = CpuSeconds(CLOCK_THREAD_CPUTIME_ID);
-        prctl(PR_SET_NAME, "client");
-        hub.Match.RunTicks();
-        const double end = CpuSeconds(CLOCK_THREAD_CPUTIME_ID);
-        p_state.SetIterationTime(ticks.emplace_back(end - viewer.Seconds + server.Seconds - start));
-        prctl(PR_SET_NAME, "server");
+        p_state.SetIterationTime(ticks.Measure([&] { hub.Match.RunTicks(); }));
     }
-    std::ranges::sort(ticks);
-    p_state.counters["p10_ms"] = ticks[ticks.size() / 10] * 1e3;
-    p_state.counters["p99_ms"] = ticks[ticks.size() * 99 / 100] * 1e3;
+    ticks.CountInto(p_state);
     p_state.counters["in_sight"] = static_cast<double>(others.size());
     if (!hub.Match.Errors().empty()) p_state.SkipWithError(hub.Match.Errors().substr(0, 600).c_str());
 }

@@ -250,6 +250,7 @@ TEST(Prediction, OthersWalkEvenly) {
             seen = now;
             if (tick >= 0) lag += Distance(now, PlaceOf(players.OnServer())) / TICKS;
         }
+        std::cout << network << ": the walker seems to stand in " << 100.f * stops / TICKS << " % of the ticks\n";
         EXPECT_LE(stops, TICKS * mostStops) << network;
         EXPECT_LT(lag, 1.2f) << "metres; on a quiet line it is 1";
     }
