@@ -33,11 +33,12 @@ void OwnCards(benchmark::State& p_state) {
     double longest = 0;
     const auto complete = client.cards.GetGroup(AllOf<Cards::CardOwner, Templates::EntityTemplateInstanceSetup>());
     const auto isIn = [&] { return complete.size() >= cards && Engine::FindTouchable("Profile"); };
-    while (!isIn()) {
+    const bool hasArrived = StepUntil(isIn, [&] {
         const size_t before = complete.size();
         const double seconds = arrival.Measure([&] { player.Online.RunTicks(1); });
         if (complete.size() > before) longest = std::max(longest, seconds);
-    }
+    });
+    if (!hasArrived) return p_state.SkipWithError("The player or the cards never arrive");
     player.RunTicks(150);
     if (p_state.range(1)) {
         player.Hold({Engine::EKey::K});
