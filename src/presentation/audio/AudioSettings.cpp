@@ -9,10 +9,10 @@
 #include "core/views/SimplePool.h"
 #include "data/audio/Voice.h"
 #include "data/body/Players.h"
-#include "engine/Loop.h"
 #include "engine/input/Input.h"
 #include "engine/sound/AudioListener.h"
 #include "net/inputs/InputService.h"
+#include "net/inputs/Wish.h"
 #include "presentation/audio/AudioManager.h"
 
 namespace Drovix::Audio {
@@ -74,21 +74,18 @@ struct AudioSettingsApplier : DrovSystem {
     }
 };
 
-/// Each server makes a new player, who hears the radio at first. The input is repeated, because it may be lost together
-/// with a connection.
+/// Each server makes a new player, who hears the radio at first.
 struct WalkieTalkieSettingSender : DrovSystem {
-    static constexpr double REPETITION_SECONDS = 1;
     static constexpr auto Whom = AllOf<Players::LocalPlayer>();
     bool IsReady() const { return Game().HasUnique<AudioSettingsComponent>(); }
     void Update(GameEntity& p_player) {
         const bool isMuted = !Game().Unique<AudioSettingsComponent>().WalkieTalkieActivated;
-        if (p_player.Is<Voice::WalkieTalkie::WalkieTalkieMuted>() == isMuted || Engine::GameTime() < m_nextAt) return;
-        m_nextAt = Engine::GameTime() + REPETITION_SECONDS;
-        CreateInput<Voice::WalkieTalkie::SetWalkieTalkieMuted>(Role(), {isMuted});
+        if (m_wish.MustSend(Role(), p_player, isMuted, p_player.Is<Voice::WalkieTalkie::WalkieTalkieMuted>()))
+            CreateInput<Voice::WalkieTalkie::SetWalkieTalkieMuted>(Role(), {isMuted});
     }
 
 private:
-    double m_nextAt = 0;
+    Networking::Wish m_wish;
 };
 
 struct GameAudioVolumeSpawner : DelayedInitSystem {

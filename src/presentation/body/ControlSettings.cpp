@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "core/device/KeyStore.h"
-#include "core/life/TimeHelpers.h"
 #include "core/math/Numbers.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/CameraConfigs.h"
@@ -16,6 +15,7 @@
 #include "gameplay/body/ControlsUtility.h"
 #include "gameplay/modifiers/ModifierHelpers.h"
 #include "net/inputs/InputService.h"
+#include "net/inputs/Wish.h"
 
 namespace Drovix::Controls {
 
@@ -71,7 +71,6 @@ MovedBySwipe ControlSettings::Applied(MovedBySwipe p_settings) const {
 /// player could no longer move.
 struct ControlSettingsApplier : DrovSystem {
     static constexpr auto Whom = AllOf<Players::LocalPlayer, MovedByJoystick, MovedBySwipe>();
-    static constexpr uint32_t PATIENCE = 30;  // ticks until it asks again
 
     void Update(GameEntity& p_player) {
         auto& settings = Role().State<ControlSettings>();
@@ -83,31 +82,22 @@ struct ControlSettingsApplier : DrovSystem {
         MovedByJoystick wanted = settings.Applied(*usualStick);
         wanted.InvertForward = stick->InvertForward;  // as the instant camera needs it
         wanted.InvertSide = stick->InvertSide;
-        Ask(m_stick, *stick, Allowed(p_player, settings.Applied(*stick)), Allowed(p_player, std::move(wanted)));
+        Ask(p_player, m_stick, *stick, Allowed(p_player, settings.Applied(*stick)),
+            Allowed(p_player, std::move(wanted)));
         const auto swipe = GetUnmodified<MovedBySwipe>(Role(), p_player);
-        Ask(m_swipe, *swipe, Allowed(settings.Applied(*swipe)), Allowed(settings.Applied(*usualSwipe)));
+        Ask(p_player, m_swipe, *swipe, Allowed(settings.Applied(*swipe)), Allowed(settings.Applied(*usualSwipe)));
     }
 
 private:
-    template <class T>
-    struct Request {
-        T Wanted;
-        uint32_t Tick = 0;
-    };
-
     /// p_fitting is like p_present, but has the player's own settings.
     template <class T>
-    void Ask(std::optional<Request<T>>& p_last, const T& p_present, const std::optional<T>& p_fitting,
+    void Ask(GameEntity& p_player, Networking::Wish& p_wish, const T& p_present, const std::optional<T>& p_fitting,
              const std::optional<T>& p_wanted) {
-        if (!p_fitting || !p_wanted || AreEqual(p_present, *p_fitting)) return;
-        const uint32_t now = TimeHelpers::Now(Role());
-        if (p_last && now - p_last->Tick < PATIENCE && AreEqual(p_last->Wanted, *p_wanted)) return;
-        p_last = {*p_wanted, now};
-        CreateInput(Role(), *p_wanted);
+        if (!p_fitting || !p_wanted) return;
+        if (p_wish.MustSend(Role(), p_player, true, AreEqual(p_present, *p_fitting))) CreateInput(Role(), *p_wanted);
     }
 
-    std::optional<Request<MovedByJoystick>> m_stick;
-    std::optional<Request<MovedBySwipe>> m_swipe;
+    Networking::Wish m_stick, m_swipe;
 };
 
 /// The fields of view concern nobody else, so they stay on the client.

@@ -19,9 +19,6 @@ using Engine::RectTransform;
 using Engine::RunningTween;
 using Engine::Tween;
 
-/// In ticks. After this time, the client should know what the server has made of an input. Otherwise it was lost.
-inline constexpr uint32_t ROUND_TRIP = 15;
-
 /// Listens to an event of one of the view's own parts. The event counts only while the view is linked.
 template <std::derived_from<Views::AObjectView> TView>
 void Listen(JAction<>& p_event, TView* p_view, void (TView::*p_handler)()) {

@@ -38,6 +38,7 @@
 #include "engine/physics/CharacterController.h"
 #include "engine/render/Material.h"
 #include "engine/ui/controls/Dropdown.h"
+#include "presentation/combat/weapons/WeaponChoices.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/widgets/ScreenView.h"
@@ -271,7 +272,9 @@ class DebugSettingsView final : public Engine::ComponentWith<DebugPanelSettings,
         });
         OnChoice("Club", [this](int32_t p_index) { Send<Factions::Inputs::ChangeFaction>({m_clubs.at(p_index)}); });
         OnChoice("ShootMode", [this](int32_t p_index) {
-            Send<Combat::Weapon::Input::SwitchShootMode>({static_cast<EShootMode>(p_index)});
+            const auto mode = static_cast<EShootMode>(p_index);
+            Choose(Combat::Weapon::EChoice::Autoshoot, mode == EShootMode::Hold);
+            Send<Combat::Weapon::Input::SwitchShootMode>({mode});
         });
         m_freeOrientation->OnValueChanged.Always([](bool p_isFree) {
             for (Engine::Canvas* canvas : Engine::Canvas::All())
@@ -327,11 +330,16 @@ class DebugSettingsView final : public Engine::ComponentWith<DebugPanelSettings,
         return nullptr;
     }
 
-    void ToggleAimAssist() const {
-        Send<Combat::Weapon::Input::ToggleAimAssist>();
+    /// The weapon keeps to the player's own choice, so the tester must change that.
+    void Choose(Combat::Weapon::EChoice p_choice, bool p_isOn) const {
         if (const GameEntity* weapon = Weapon())
-            m_aimAssistText->SetText(
-                Format("Aim assist enabled: %s", weapon->Is<Combat::Weapon::AimAssistEnabled>() ? "False" : "True"));
+            Role().State<Combat::Weapon::WeaponChoices>().Set(*weapon, p_choice, p_isOn);
+    }
+    void ToggleAimAssist() const {
+        const GameEntity* weapon = Weapon();
+        const bool isOn = weapon && !weapon->Is<Combat::Weapon::AimAssistEnabled>();
+        Choose(Combat::Weapon::EChoice::AimAssist, isOn);
+        if (weapon) m_aimAssistText->SetText(Format("Aim assist enabled: %s", isOn ? "True" : "False"));
     }
 
     void Teleport() const {

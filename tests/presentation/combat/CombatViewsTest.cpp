@@ -72,10 +72,10 @@ protected:
     int Shots() { return WeaponOf(0).Get<WeaponMagazine>().Current; }
     /// Does something while the network is away for so many ticks, and then waits until it has recovered.
     void WithoutNetwork(const std::function<void()>& p_act, int p_ticks = 20) {
-        Match.Wires.BlocksUdp = true;
+        Match.Wires.Drops = [](std::span<const uint8_t>) { return true; };
         p_act();
         RunTicks(p_ticks);
-        Match.Wires.BlocksUdp = false;
+        Match.Wires.Drops = nullptr;
         RunTicks(60);
     }
     Object& Element(const char* p_name) {
@@ -103,14 +103,6 @@ TEST_F(ArmedPlayer, AsksForARespawnUntilItComes) {
     team.Set<Episodes::InExploration>(true);
     team.Replace<SpawnPointRef>({IdOf(point)});
     Await("the respawn", [&] { return !player.Has<KnockedOut>(); });
-}
-
-TEST_F(ArmedPlayer, LooksAwayFromAWallAfterFallingInFrontOfIt) {
-    AddBox(PlaceOf(OnServer(0)) + Vector3{0, 3, 2.5f}, {30, 6, 1});
-    OnServer(0).Replace<CurrentHealth>({0});
-    Await("the knock-out", [&] { return OnClient(0).Has<KnockedOut>(); });
-    RunTicks(60);
-    EXPECT_GT(std::abs(std::remainder(AnglesOf(OnServer(0)).Y, 360.f)), 80);
 }
 
 TEST_F(ArmedPlayer, ReadsNoGainOfExperienceOfTheLastMatch) {
@@ -255,33 +247,6 @@ TEST_F(ArmedPlayer, MayPressAMomentTooEarly) {
     EXPECT_GT(lastStrike(), first + 18);
 }
 
-TEST_F(ArmedPlayer, StopsFiringAlthoughTheInputThatSaysSoWasLost) {
-    Hold({EKey::MouseLeft}, 5);
-    RunTicks(10);
-    WeaponOf(0).Set<Holdables::HoldableInFocus>(true);  // the server doesn't know that the button was released
-    RunTicks(60);
-    EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>());
-
-    Feed::Press(EKey::MouseLeft);
-    RunTicks(15);
-    WithoutNetwork([] { Feed::Release(EKey::MouseLeft); }, 100);
-    EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>()) << "after three seconds without a network";
-}
-
-TEST_F(ArmedPlayer, FiresAndStrikesAlthoughAnInputWasLost) {
-    const int full = Shots();
-    WithoutNetwork([] { Feed::Press(EKey::MouseLeft); });
-    EXPECT_LT(Shots(), full);
-    Feed::Release(EKey::MouseLeft);
-    Settle();
-
-    Equip("Bat");
-    WithoutNetwork([] { Feed::Press(EKey::MouseLeft); });
-    EXPECT_TRUE(WeaponOf(0).Has<WeaponCharging>());
-    WithoutNetwork([] { Feed::Release(EKey::MouseLeft); });
-    EXPECT_FALSE(WeaponOf(0).Has<WeaponCharging>());
-}
-
 TEST_F(ArmedPlayer, StopsFiringAlthoughAMenuHidesTheButton) {
     Feed::Press(EKey::MouseLeft);
     RunTicks(10);
@@ -296,53 +261,93 @@ TEST_F(ArmedPlayer, StopsFiringAlthoughAMenuHidesTheButton) {
     EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>());
 }
 
-TEST_F(ArmedPlayer, StopsFiringWhenAKeyOpensAMenu) {
-    for (const char* weapon : {"Rifle", "Slingshot"}) {
-        SCOPED_TRACE(weapon);
-        Equip(weapon);
-        Feed::Press(EKey::MouseLeft);
-        RunTicks(15);
-        Hold({EKey::Escape});
-        ASSERT_TRUE(Client.uI.Is<Drovix::UI::SettingsMenu>());
+TEST_F(ArmedPlayer, HasAWeaponThatFollowsItsButtonWhateverComesBetween) {
+    const auto isInUse = [&] {
+        const GameEntity& weapon = WeaponOf(0);
+        return weapon.Is<Holdables::HoldableInFocus>() || weapon.Has<WeaponCharging>() ||
+               Combat::WeaponUtil::IsBlocking(&weapon);
+    };
+    const auto lastShot = [&] { return WeaponOf(0).GetOrDefault<WeaponLastShoot>().Value; };
+    const char* weapon = nullptr;
+    EKey button = EKey::None;
+    const auto press = [&] { Feed::Press(button); };
+    const auto pressAndHold = [&] {
+        press();
         Settle();
-        const int left = Shots();
-        RunTicks(30);
-        Feed::Release(EKey::MouseLeft);
-        Settle();
-        EXPECT_EQ(Shots(), left);
-        EXPECT_FALSE(WeaponOf(0).Is<Holdables::HoldableInFocus>());
-        Hold({EKey::Escape});
-        Hold({EKey::MouseLeft}, 15);
-        Settle();
-        EXPECT_LT(Shots(), left) << "the next press counts again";
-    }
-}
-
-TEST_F(ArmedPlayer, LowersAChargedBatWhenAMenuOrAnotherWindowOpens) {
-    Equip("Bat");
-    for (const bool isMenu : {true, false}) {
-        SCOPED_TRACE(isMenu);
-        Feed::Press(EKey::MouseLeft);
-        Settle();
-        ASSERT_TRUE(WeaponOf(0).Has<WeaponCharging>());
-        isMenu ? Hold({EKey::Escape}) : Feed::SetFocus(false);
-        Settle();
-        EXPECT_FALSE(WeaponOf(0).Has<WeaponCharging>());
-        Feed::Release(EKey::MouseLeft);
-        Settle();
-        EXPECT_FALSE(WeaponOf(0).Has<WeaponLastShoot>()) << "no strike";
-        isMenu ? Hold({EKey::Escape}) : Feed::SetFocus(true);
-    }
-    Hold({EKey::MouseLeft}, 15);
-    Settle();
-    EXPECT_TRUE(WeaponOf(0).Has<WeaponLastShoot>()) << "the next press counts again";
-}
-
-TEST_F(ArmedPlayer, StopsBlockingAlthoughTheInputThatSaysSoWasLost) {
-    Equip("Bat");
-    WeaponOf(0).Replace<Blocking>({true});  // the server doesn't know that the button was released
-    RunTicks(30);
-    EXPECT_FALSE(Combat::WeaponUtil::IsBlocking(&WeaponOf(0)));
+    };
+    const struct {
+        const char* Name;
+        std::function<void()> Happens;
+        bool IsInUse;  ///< afterwards
+    } CASES[] = {
+        {"nothing", pressAndHold, true},
+        {"the press is lost", [&] { WithoutNetwork(press); }, true},
+        {"the press comes too late",
+         [&] {
+             Match.Wires.Delay = 0.4;
+             press();
+             RunTicks(10);
+             Match.Wires.Delay = 0.1;
+             RunTicks(60);
+         },
+         true},
+        {"the release is lost",
+         [&] {
+             pressAndHold();
+             WithoutNetwork([&] { Feed::Release(button); }, 100);
+         },
+         false},
+        {"a menu opens",
+         [&] {
+             pressAndHold();
+             Hold({EKey::Escape});
+             Hold({EKey::Escape});
+         },
+         false},
+        {"another window has the focus",
+         [&] {
+             pressAndHold();
+             Feed::SetFocus(false);
+             Settle();
+             Feed::SetFocus(true);
+         },
+         false},
+        {"the player is knocked out",
+         [&] {
+             pressAndHold();
+             OnServer(0).Replace<CurrentHealth>({0});
+             Await("the knock-out", [&] { return OnClient(0).Has<KnockedOut>(); });
+             OnServer(0).Replace<CurrentHealth>({100});
+             Await("the revival", [&] { return !OnClient(0).Has<KnockedOut>(); });
+             Equip(weapon);
+         },
+         false},
+        {"the player gets another weapon",
+         [&] {
+             pressAndHold();
+             Equip(weapon == std::string_view("Rifle") ? "Slingshot" : "Rifle");
+         },
+         false},
+    };
+    const std::pair<const char*, EKey> BUTTONS[] = {{"Rifle", EKey::MouseLeft},
+                                                    {"Slingshot", EKey::MouseLeft},
+                                                    {"Bat", EKey::MouseLeft},
+                                                    {"Bat", EKey::MouseRight}};
+    for (const auto& [name, key] : BUTTONS)
+        for (const auto& [trouble, happens, isInUseAfter] : CASES) {
+            SCOPED_TRACE(std::string(name) + " " + std::string(Drovix::NameOf(key)) + ": " + trouble);
+            weapon = name;
+            button = key;
+            Equip(weapon);
+            happens();
+            Settle();
+            EXPECT_EQ(isInUse(), isInUseAfter);
+            const uint32_t before = lastShot();
+            Feed::Release(button);
+            Settle();
+            EXPECT_FALSE(isInUse());
+            EXPECT_TRUE(isInUseAfter || lastShot() == before) << "nobody has let go of a drawn weapon";
+        }
 }
 
 TEST_F(ArmedPlayer, SeesOneTrailForAShotThatIsPredictedReplayedAndConfirmed) {

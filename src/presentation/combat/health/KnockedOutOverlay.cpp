@@ -5,6 +5,7 @@
 #include "data/ui/Elements.h"
 #include "data/world/Spawning.h"
 #include "engine/tweens/AnimationSequence.h"
+#include "net/inputs/Wish.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/ui/guidance/Hints.h"
 
@@ -22,8 +23,6 @@ struct KnockedOutOverlaySettings {
 FIELDS(KnockedOutOverlaySettings, FadeDuration, KnockOutSfx, ReviveSfx, RespawnSfx)
 
 class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, KnockedOut> {
-    static constexpr uint32_t ASK_AGAIN_TICKS = 15;
-
     void OnAwake() override { Listen(m_respawn->OnClick, this, &KnockedOutOverlayView::Respawn); }
 
     void OnChanged(GameEntity&, const KnockedOut&) override {
@@ -46,18 +45,13 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
         m_timer->Display(isFree && left.Ticks > 0);
         m_respawnGroup->Display(isFree && respawn && left.Ticks <= 0);
         if (left.Ticks > 0) m_seconds->SetText(std::to_string(ToInteger<int32_t>(std::ceil(left.Seconds()))));
-        if (m_isRespawning && respawn && Now() - m_askedTick >= ASK_AGAIN_TICKS) Ask();
-    }
-    /// The team may have no place to respawn yet, and single inputs can be lost. So the player's choice is sent until
-    /// the server has followed it.
-    void Ask() {
-        CreateInput<Episodes::Spawning::Inputs::Respawn>(Role());
-        m_askedTick = Now();
+        // The team may have no place to respawn yet.
+        if (m_isRespawning && respawn && m_wish.MustSend(Role(), Entity(), false, true))
+            CreateInput<Episodes::Spawning::Inputs::Respawn>(Role());
     }
 
     void Respawn() {
         m_isRespawning = true;
-        Ask();
         UIEntity* screen = Role().uI.UniqueEntity<Drovix::UI::ScreenEffectOverlay>();
         if (screen && !screen->Has<ScreenFade>()) Engine::LetRun(Fade(EntityHandle(*screen), Get()));
     }
@@ -76,7 +70,7 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
     Part<DrovButtonBase> m_respawn{*this, "Respawn"};
     Part<CanvasGroup> m_heading{*this, "Heading"}, m_timer{*this, "Timer"}, m_respawnGroup{*this, "Respawn"};
     bool m_isAnimationPlayed = false, m_isRespawning = false;
-    uint32_t m_askedTick = 0;
+    Networking::Wish m_wish;
 };
 
 class BeingRevivedView final : public ViewOf<GameEntity, BeingRevived> {

@@ -6,12 +6,10 @@
 #include "data/combat/CombatUI.h"
 #include "data/combat/Health.h"
 #include "data/realm/Tracking.h"
-#include "data/replication/Snapshots.h"
 #include "engine/Loop.h"
-#include "engine/input/Input.h"
 #include "engine/input/Touches.h"
 #include "presentation/combat/Controls.h"
-#include "presentation/ui/elements/Displayables.h"
+#include "presentation/combat/HeldButton.h"
 
 namespace Drovix::Holdables {
 
@@ -37,10 +35,12 @@ FIELDS(HoldableOverlaySettings, ButtonClickCooldown)
 class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holdable, HoldableInFocus> {
     void OnAwake() override {
         Listen(m_focus->OnClick, this, &HoldableOverlayView::ToggleFocus);
-        Listen(m_focus->OnFingerDown, this, &HoldableOverlayView::HoldFocus<true>);
-        Listen(m_focus->OnFingerUp, this, &HoldableOverlayView::HoldFocus<false>);
         Listen(m_drop->OnClick, this, &HoldableOverlayView::Drop);
+        Listen(m_cancel->OnClick, this, &HoldableOverlayView::CancelShot);
+        m_hold.Connect([this] { FollowHold(); });
     }
+    void OnUnlinked() override { m_hold.Stop(); }
+    void OnUpdate() override { FollowHold(); }
 
     void OnChanged(GameEntity& p_item, const Holdable&) override {
         const bool hasButton =
@@ -65,18 +65,15 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         m_nextClickTime = Engine::GameTime() + Get().ButtonClickCooldown.Seconds();
         CreateInput<Inputs::ToggleHoldableFocus>(Role());
     }
-    template <bool IS_DOWN>
-    void HoldFocus() {
-        if (Behaviour() != EHoldableFocusBehaviour::FocusHoldButton) return;
-        m_isHeld = IS_DOWN;
-        m_pressedTick = Now();
-        m_letGoTick = IS_DOWN ? std::nullopt : std::optional(Now());
-        m_letGoItem = Entity().Get<Id>().Value;
-        if (IsInFocus() == IS_DOWN) return;
-        // Another window has taken the focus, so nobody has let go of the string.
-        if (!IS_DOWN && !Engine::Input::HasFocus()) return CancelShot();
+    void FollowHold() {
+        using enum HeldButton::EInput;
+        if (!IsLinked() || Behaviour() != EHoldableFocusBehaviour::FocusHoldButton) return;
+        const auto input = m_hold.WhatToSend(Role(), Entity(), IsInFocus());
+        if (input == None) return;
+        if (input == Cancel && Entity().Has<Combat::Weapon::WeaponRange>())
+            return CreateInput<Combat::Weapon::Input::CancelWeaponRangeCharging>(Role());
         CreateInput<Inputs::ToggleHoldableFocus>(Role());
-        if (FiresAtOnce(IS_DOWN)) RequestAttack(Role(), &Entity());
+        if (FiresAtOnce(input == Start)) RequestAttack(Role(), &Entity());
     }
     /// True when the button must also ask for the shot: the weapon itself would ask only after the tick that raises or
     /// lowers it.
@@ -88,39 +85,9 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
         return p_isDown ? mode->ShootMode == ERangeWeaponShootMode::Hold && hold && hold->Delay.Ticks < 0
                         : mode->ShootMode == ERangeWeaponShootMode::Release;
     }
-    /// Repeats an input that was lost. The server corrects the client only later, and until then the weapon would fire
-    /// by itself.
-    void OnUpdate() override {
-        constexpr uint32_t LATEST_CORRECTION = 60;
-        if (IsLinked()) StopBehindMenu();
-        // If the press was lost, a rifle would stay silent until the next one.
-        const bool isSilent = IsLinked() && m_isHeld && !IsInFocus() && Now() >= m_pressedTick + ROUND_TRIP;
-        if (isSilent && FiresAtOnce(true) && !Drovix::UI::IsMenuOpen(Role().uI)) return HoldFocus<true>();
-        if (!IsLinked() || !m_letGoTick || Now() < *m_letGoTick + ROUND_TRIP) return;
-        if (!IsNewTick()) return;
-        if (IsInFocus() && Behaviour() == EHoldableFocusBehaviour::FocusHoldButton)
-            // The server may already have had the next weapon when the button was let go. Nobody has aimed that one.
-            m_letGoItem == Entity().Get<Id>().Value ? HoldFocus<false>() : CancelShot();
-        else if (Game().UniqueOrDefault<Networking::Snapshots::LastSnapshotAppliedTick>().Value >
-                 *m_letGoTick + LATEST_CORRECTION)
-            m_letGoTick.reset();  // not by the clock: without a connection, no correction can come
-    }
-    /// A button that is still held must be pressed again for the next weapon, and for the same one after a revival.
-    void OnUnlinked() override { m_isHeld = false; }
-    /// A key or another finger may open a menu while the button is held. Nobody can aim behind it.
-    void StopBehindMenu() {
-        if (!m_isHeld || !IsInFocus() || !Entity().Has<Combat::Weapon::WeaponRange>()) return;
-        if (!Drovix::UI::IsMenuOpen(Role().uI)) return;
-        m_isHeld = false;
-        m_letGoTick = Now();
-        m_letGoItem = 0;  // if this input is lost, the shot is cancelled again, and not released
-        CancelShot();
-    }
     void CancelShot() {
-        if (Entity().Has<Combat::Weapon::WeaponRange>())
-            CreateInput<Combat::Weapon::Input::CancelWeaponRangeCharging>(Role());
-        else
-            CreateInput<Inputs::ToggleHoldableFocus>(Role());
+        m_hold.Stop();
+        FollowHold();
     }
     void Drop() { CreateInput<Inputs::DropHoldable>(Role()); }
 
@@ -128,15 +95,11 @@ class HoldableOverlayView final : public GameView<HoldableOverlaySettings, Holda
     EHoldableFocusBehaviour Behaviour() const { return Entity().GetOrDefault<Holdable>().FocusBehaviour; }
 
     Part<Image> m_focusIcon{*this, "Focus/Icon"};
-    Part<DrovButtonBase> m_focus{*this, "Focus"};
-    Part<DrovButtonBase> m_drop{*this, "Drop"};
+    Part<DrovButtonBase> m_focus{*this, "Focus"}, m_drop{*this, "Drop"}, m_cancel{*this, "Cancel"};
     Part<CanvasGroup> m_focusSlot{*this, "FocusSlot"};
     Part<CanvasGroup> m_dropGroup{*this, "Drop"};
+    HeldButton m_hold{*this, "Focus"};
     double m_nextClickTime = 0;  // not a tick: the next server's clock may be hours behind
-    bool m_isHeld = false;
-    uint32_t m_pressedTick = 0;
-    std::optional<uint32_t> m_letGoTick;
-    uint32_t m_letGoItem = 0;  // the item in the hand at that moment
 };
 
 struct UnusableSettings {

@@ -14,6 +14,7 @@
 #include "engine/input/Screen.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "gameplay/common/NotificationsUtil.h"
+#include "net/inputs/Wish.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/rendering/CameraHolders.h"
 
@@ -102,7 +103,6 @@ FIELDS(PolaroidMenuSettings, ImageDimensions, CaptureRectInImage, CaptureSfxs, R
 /// The focus button of the held item takes the picture.
 class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
     static constexpr double PAUSE_SECONDS = 0.5;
-    static constexpr int TICKS_UNTIL_LOST = 10;
 
     void OnAwake() override {
         Listen(m_close->OnClick, this, &PolaroidMenuView::Close);
@@ -121,25 +121,14 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
         Engine::Camera* eyes = Cameras::PlayerCamera::Instance.Get();
         if (!IsLinked() || !eyes) return;
         Frame(eyes->Get().Viewport);
-        const bool wasInFocus = std::exchange(m_isInFocus, Entity().Is<HoldableInFocus>());
-        const double now = Engine::GameTime();
-        if (!m_isInFocus) {
-            if (wasInFocus) m_focusEnd = now;
-            return;
-        }
-        EndFocus(wasInFocus);
+        const bool isInFocus = Entity().Is<HoldableInFocus>();
+        if (m_endOfFocus.MustSend(Role(), Entity(), false, isInFocus)) CreateInput<Inputs::ToggleHoldableFocus>(Role());
         // When the input that ends the focus comes too late for the server, the focus returns for a moment. That must
         // take no second picture.
-        if (!wasInFocus && now - m_focusEnd >= PAUSE_SECONDS) TakePicture(*eyes);
-    }
-
-    /// The focus ends some ticks after the input. A second input meanwhile would undo the first one. On a busy device
-    /// the clock skips ticks, which don't count.
-    void EndFocus(bool p_isAskedFor) {
-        if (IsNewTick()) ++m_ticksWaited;
-        if (p_isAskedFor && m_ticksWaited < TICKS_UNTIL_LOST) return;
-        m_ticksWaited = 0;
-        CreateInput<Inputs::ToggleHoldableFocus>(Role());
+        if (std::exchange(m_wasInFocus, isInFocus) || !isInFocus) return;
+        if (Engine::GameTime() < m_lastPicture + PAUSE_SECONDS) return;
+        m_lastPicture = Engine::GameTime();
+        TakePicture(*eyes);
     }
 
     void Frame(const Rect& p_view) const {
@@ -178,9 +167,9 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
     Part<DrovButtonBase> m_reverse{*this, "Reverse"};
     Part<RectTransform> m_finder{*this, "Finder"}, m_left{*this, "Left"}, m_right{*this, "Right"};
     Part<RectTransform> m_bottom{*this, "Bottom"}, m_top{*this, "Top"};
-    bool m_isInFocus = false;
-    double m_focusEnd = -PAUSE_SECONDS;
-    int m_ticksWaited = 0;
+    Networking::Wish m_endOfFocus;
+    bool m_wasInFocus = false;
+    double m_lastPicture = -PAUSE_SECONDS;
 };
 
 }

@@ -1,6 +1,6 @@
 #include "core/views/Listed.h"
 #include "data/audio/Voice.h"
-#include "engine/Loop.h"
+#include "net/inputs/Wish.h"
 #include "presentation/audio/voice/VoiceSystem.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/ui/widgets/ScreenView.h"
@@ -9,8 +9,6 @@ namespace Drovix::Audio::Voice::WalkieTalkie {
 
 /// The player speaks over the radio while "Talk" is held, or while the walkie-talkie in the hand is raised.
 class WalkieTalkieBtnView final : public Drovix::UI::ScreenView<ViewOf<GameEntity>> {
-    static constexpr double REPETITION_SECONDS = 1;
-
     void OnStart() override {
         m_talk->OnFingerDown.Always([this] { m_isHeld = true; });
         m_talk->OnFingerUp.Always([this] { m_isHeld = false; });
@@ -23,15 +21,9 @@ class WalkieTalkieBtnView final : public Drovix::UI::ScreenView<ViewOf<GameEntit
         m_isHeld = m_isHeld && hasRadio;
         if (!IsLinked()) return;
         const bool wantsToTalk = m_isHeld || (hasRadio && IsToolRaised());
-        // The input may be lost together with a connection. So it is repeated: without the release, the whole faction
-        // would go on hearing the player.
-        const bool isOverdue = Entity().Has<TransmittingWalkieTalkie>() != wantsToTalk &&
-                               Engine::GameTime() > m_sentAt + REPETITION_SECONDS;
-        const bool hasChanged = std::exchange(m_wantsToTalk, wantsToTalk) != wantsToTalk;
-        if (hasChanged && wantsToTalk) WarnOfMute();
-        if (!hasChanged && !isOverdue) return;
-        m_sentAt = Engine::GameTime();
-        Send(SetWalkieTalkieTransmission{wantsToTalk});
+        if (!std::exchange(m_wantsToTalk, wantsToTalk) && wantsToTalk) WarnOfMute();
+        if (m_wish.MustSend(Role(), Entity(), wantsToTalk, Entity().Has<TransmittingWalkieTalkie>()))
+            Send(SetWalkieTalkieTransmission{wantsToTalk});
     }
 
     /// Warns a muted player. Otherwise the player would speak, and wonder why nobody answers.
@@ -48,7 +40,7 @@ class WalkieTalkieBtnView final : public Drovix::UI::ScreenView<ViewOf<GameEntit
     Part<Engine::CanvasGroup> m_talkGroup{*this, "Talk"};
     std::optional<bool> m_isShown;
     bool m_isHeld = false, m_wantsToTalk = false;
-    double m_sentAt = 0;
+    Networking::Wish m_wish;
 };
 
 }

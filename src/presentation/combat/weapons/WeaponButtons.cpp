@@ -5,10 +5,9 @@
 #include "data/combat/Attacks.h"
 #include "data/combat/Blocking.h"
 #include "data/combat/Health.h"
-#include "engine/input/Input.h"
 #include "presentation/combat/Controls.h"
+#include "presentation/combat/HeldButton.h"
 #include "presentation/combat/weapons/WeaponChoices.h"
-#include "presentation/ui/elements/Displayables.h"
 
 namespace Drovix::Combat::Weapon {
 
@@ -45,75 +44,41 @@ class ReloadInputView final : public ViewOf<UIEntity> {
     Part<CanvasGroup> m_reloadGroup{*this, "Reload"};
 };
 
+/// Shows the button that cancels a shot. The button for the shot listens to it.
 class WeaponRangeCancelShotView final : public ViewOf<GameEntity> {
-    void OnAwake() override { Listen(m_cancel->OnClick, this, &WeaponRangeCancelShotView::CancelShot); }
-    void CancelShot() { CreateInput<Input::CancelWeaponRangeCharging>(Role()); }
-
     void OnUpdate() override {
         const bool isDrawn = IsLinked() && Entity().Is<WeaponRangeWaitingRelease>() && IsInMode(Entity(), Release) &&
                              !Entity().Has<WeaponReloading>();
         m_cancelGroup->Display(isDrawn);
     }
 
-    Part<DrovButtonBase> m_cancel{*this, "Cancel"};
     Part<CanvasGroup> m_cancelGroup{*this, "Cancel"};
 };
 
 /// A press starts to charge, and its release makes the strike. A press during the cool-down waits for its end.
 class ChargeInputView final : public ViewOf<UIEntity> {
     void OnAwake() override {
-        Listen(m_charge->OnFingerDown, this, &ChargeInputView::StartCharging);
-        Listen(m_charge->OnFingerUp, this, &ChargeInputView::StopCharging);
+        m_charge.Connect([this] { FollowButton(); });
+    }
+    void OnUnlinked() override { m_charge.Stop(); }
+    void OnUpdate() override { FollowButton(); }
+
+    void FollowButton() {
+        GameEntity* weapon = IsLinked() ? LocalWeapon(Game()) : nullptr;
+        if (!weapon || (m_charge.IsHeld() && WeaponUtil::IsCoolingDown(*weapon, Now() + 1))) return;
+        switch (m_charge.WhatToSend(Role(), *weapon, weapon->Has<WeaponCharging>())) {
+            case HeldButton::EInput::None:
+                return;
+            case HeldButton::EInput::Start:
+                return CreateInput<Input::Charging>(Role());
+            case HeldButton::EInput::Finish:
+                return CreateInput<Input::Attack>(Role());
+            case HeldButton::EInput::Cancel:
+                return CreateInput<Input::CancelWeaponRangeCharging>(Role());
+        }
     }
 
-    void StartCharging() {
-        m_isHeld = true;
-        Charge();
-    }
-    void OnUpdate() override {
-        if (!IsLinked()) return;
-        // A key or another finger may open a menu meanwhile. Nobody can aim behind it.
-        if (m_isHeld && Drovix::UI::IsMenuOpen(Role().uI)) return LowerWeapon();
-        if (m_isHeld && !m_isCharging) return Charge();
-        // When an input was lost, the server still holds the weapon as it was before.
-        const GameEntity* weapon = LocalWeapon(Game());
-        if (!weapon || weapon->Has<WeaponCharging>() == m_isHeld || !m_askedTick) return;
-        if (Now() < *m_askedTick + ROUND_TRIP) return;
-        if (m_isHeld) return Charge();
-        m_askedTick = Now();
-        CreateInput<Input::CancelWeaponRangeCharging>(Role());
-    }
-    void OnUnlinked() override {
-        m_isHeld = m_isCharging = false;
-        m_askedTick.reset();
-    }
-    void Charge() {
-        const GameEntity* weapon = IsLinked() ? LocalWeapon(Game()) : nullptr;
-        // The weapon knows of its last strike only after the next tick, which will also take the input.
-        m_isCharging = weapon && Now() != m_lastAttackTick && !WeaponUtil::IsCoolingDown(*weapon, Now() + 1);
-        if (!m_isCharging) return;
-        m_askedTick = Now();
-        CreateInput<Input::Charging>(Role());
-    }
-
-    void LowerWeapon() {
-        m_isHeld = false;
-        if (std::exchange(m_isCharging, false)) CreateInput<Input::CancelWeaponRangeCharging>(Role());
-    }
-
-    void StopCharging() {
-        // Another window has taken the focus, so nobody has let go of the button.
-        if (!Engine::Input::HasFocus()) return LowerWeapon();
-        m_isHeld = false;
-        if (!std::exchange(m_isCharging, false) || !LocalWeapon(Game())) return;
-        m_askedTick = m_lastAttackTick = Now();
-        CreateInput<Input::Attack>(Role());
-    }
-
-    Part<DrovButtonBase> m_charge{*this, "Charge"};
-    uint32_t m_lastAttackTick = 0;
-    std::optional<uint32_t> m_askedTick;
-    bool m_isHeld = false, m_isCharging = false;
+    HeldButton m_charge{*this, "Charge"};
 };
 
 struct BlockButtonSettings {
@@ -124,21 +89,19 @@ FIELDS(BlockButtonSettings, HalfEmptyValue, AlmostEmptyValue, HalfEmptyColor, Al
 
 class BlockInputView final : public GameView<BlockButtonSettings> {
     void OnAwake() override {
-        Listen(m_block->OnFingerDown, this, &BlockInputView::StartBlocking);
-        Listen(m_block->OnFingerUp, this, &BlockInputView::StopBlocking);
+        m_block.Connect([this] { FollowButton(); });
     }
-    void StartBlocking() { Ask(true); }
-    void StopBlocking() { Ask(false); }
-    void Ask(bool p_blocks) {
-        m_isHeld = p_blocks;
-        m_askedTick = Now();
-        CreateInput<Input::Blocking>(Role(), {p_blocks});
+    void OnUnlinked() override { m_block.Stop(); }
+    void FollowButton() {
+        if (!IsLinked()) return;
+        const auto input = m_block.WhatToSend(Role(), Entity(), WeaponUtil::IsBlocking(&Entity()));
+        if (input != HeldButton::EInput::None)
+            CreateInput<Input::Blocking>(Role(), {input == HeldButton::EInput::Start});
     }
 
     void OnUpdate() override {
+        FollowButton();
         if (!IsLinked()) return;
-        // When the last input was lost, the weapon would go on blocking until it breaks.
-        if (!m_isHeld && WeaponUtil::IsBlocking(&Entity()) && Now() - m_askedTick >= ROUND_TRIP) Ask(false);
         if (!Entity().Has<Damages::CurrentHealth>()) return;
         const float left = Entity().Get<Damages::CurrentHealth>().Value / 100;
         m_blockHealth->SetFillAmount(left);
@@ -148,9 +111,7 @@ class BlockInputView final : public GameView<BlockButtonSettings> {
     }
 
     Part<Image> m_blockHealth{*this, "BlockHealth"};
-    Part<DrovButtonBase> m_block{*this, "Block"};
-    bool m_isHeld = false;
-    uint32_t m_askedTick = 0;
+    HeldButton m_block{*this, "Block"};
 };
 
 struct WeaponButtonSettings {

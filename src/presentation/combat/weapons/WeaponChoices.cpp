@@ -2,13 +2,12 @@
 
 #include "core/components/AssetComponents.h"
 #include "core/device/KeyStore.h"
-#include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
 #include "data/combat/Aiming.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Weapons.h"
-#include "data/replication/Snapshots.h"
 #include "net/inputs/InputService.h"
+#include "net/inputs/Wish.h"
 #include "presentation/combat/CombatViews.h"
 
 namespace Drovix::Combat::Weapon {
@@ -57,10 +56,6 @@ void WeaponChoices::Set(const GameEntity& p_weapon, EChoice p_choice, bool p_isO
 
 /// A player gets a new weapon after each knock-out, with the settings of its template.
 struct WeaponChoicesApplier : DrovSystem {
-    using LastSnapshotAppliedTick = Networking::Snapshots::LastSnapshotAppliedTick;
-    static constexpr uint32_t PATIENCE = 30;  // ticks until it asks again
-    static constexpr uint32_t PERIOD = 90;    // ticks after which others may change the setting, such as a tester
-
     void Execute() {
         GameEntity* weapon = CombatViews::LocalWeapon(Game());
         if (!weapon) return;
@@ -69,32 +64,17 @@ struct WeaponChoicesApplier : DrovSystem {
     }
 
 private:
-    /// After a lost connection the weapon has the same id, but is another entity. The last request may have been lost.
-    struct Request {
-        EntityHandle<GameEntity> Weapon;
-        std::optional<bool> Wanted;
-        uint32_t Start = 0, Next = 0;  // ticks
-    };
-
     void Apply(GameEntity& p_weapon, EChoice p_choice) {
         const auto wanted = Role().State<WeaponChoices>().Find(p_weapon, p_choice);
-        const uint32_t now = TimeHelpers::Now(Role());
-        Request& request = m_requests[size_t(p_choice)];
-        if (request.Weapon.Get() != &p_weapon || request.Wanted != wanted)
-            request = {EntityHandle(p_weapon), wanted, now, now};
-        // While the server is silent, nobody knows whether it has heard the request.
-        constexpr uint32_t SILENCE = 30;
-        if (now > Game().UniqueOrDefault<LastSnapshotAppliedTick>().Value + SILENCE) request.Start = now;
-        if (!wanted || *wanted == IsOn(p_weapon, p_choice) || now < request.Next || now > request.Start + PERIOD)
-            return;
-        request.Next = now + PATIENCE;
+        Networking::Wish& wish = m_wishes[size_t(p_choice)];
+        if (!wanted || !wish.MustSend(Role(), p_weapon, *wanted, IsOn(p_weapon, p_choice))) return;
         if (p_choice == EChoice::AimAssist)
             CreateInput<Input::ToggleAimAssist>(Role());
         else
             CreateInput<Input::SwitchShootMode>(Role(), {*wanted ? Hold : Release});
     }
 
-    std::array<Request, CHOICES.size()> m_requests;
+    std::array<Networking::Wish, CHOICES.size()> m_wishes;
 };
 
 }
