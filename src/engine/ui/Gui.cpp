@@ -68,7 +68,8 @@ public:
         std::pair<bool, float> bestRank;
         for (auto element = shown.Elements.rbegin(); element != shown.Elements.rend(); ++element) {
             const auto* binding = element->Rect->Owner().Find<KeyBinding>();
-            if (!binding || !binding->IsEnabled() || binding->Get().Key != p_key || element->Alpha <= 0) continue;
+            if (!binding || !binding->IsEnabled() || element->Alpha <= 0) continue;
+            if (binding->Get().Key != p_key && binding->Get().Also != p_key) continue;
             const auto point = PointOn(shown, *element);
             if (!point) continue;
             const KeyTarget target{&binding->Owner(), *point, binding->Get().FollowsMouse};

@@ -22,10 +22,10 @@ std::string CaptionOf(EKey p_key) {
 void KeyBinding::OnAwake() {
     m_keyboard = Input::OnKeyboardChanged.Subscribe(this, &KeyBinding::OnSet);
     OnSet();
-    OnUpdate();
 }
 
 void KeyBinding::OnSet() {
+    OnUpdate();
     Label* label = m_hint ? m_hint->FindBelow<Label>(ESearch::All) : nullptr;
     if (!label) return;
     const std::string caption = CaptionOf(Get().Key);

@@ -9,11 +9,12 @@ namespace Drovix::Engine {
 
 struct KeyBindingSettings {
     EKey Key = EKey::None;
+    EKey Also = EKey::None;     ///< a second key, without a sign: the one that opens a menu also closes it
     bool FollowsMouse = false;  ///< for a radial menu: while the key is held, the mouse moves its finger
     bool IsAimedAt = false;     ///< for pins: the one nearest to the middle of the screen gets the key
     std::string Hint;  ///< an object whose label names the key, unless a touch screen is in use; may be missing
 };
-FIELDS(KeyBindingSettings, Key, FollowsMouse, IsAimedAt, Hint)
+FIELDS(KeyBindingSettings, Key, Also, FollowsMouse, IsAimedAt, Hint)
 
 /// The key works like a finger on this object, whenever a finger could reach it. When several objects have the same
 /// key, the topmost one gets it.
