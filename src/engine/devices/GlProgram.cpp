@@ -6,7 +6,6 @@
 #include <stdexcept>
 #include <unordered_map>
 
-#include "engine/ForgetCode.h"
 #include "engine/Log.h"
 #include "engine/devices/Display.h"
 #include "engine/devices/Gl.h"
@@ -235,11 +234,7 @@ void Shaders::Build(const std::string& p_line) {
     }
 }
 
-void Shaders::FreeCompiler() {
-    glReleaseShaderCompiler();
-    // A driver without a graphics card brings a large compiler.
-    ForgetCode("libLLVM");
-}
+void Shaders::FreeCompiler() { glReleaseShaderCompiler(); }
 
 std::vector<std::string> Shaders::Built() {
     std::vector<std::string> lines;

@@ -30,6 +30,13 @@ bool IsCurrentTileLoaded(GameContext& p_game) {
     return !p_game.Is<LoadTileAroundPlayer>() || (tile && IsTileLoaded(*tile, p_game));
 }
 
+bool IsWorldLoaded(GameContext& p_game) {
+    if (!p_game.Is<CurrentRealm>() || !IsCurrentTileLoaded(p_game)) return false;
+    for (const GameEntity& tile : p_game.GetGroup(AllOf<Views::ShouldLoadView>().AnyOf<HQTile, ExplorationTile>()))
+        if (!IsTileLoaded(tile, p_game)) return false;
+    return true;
+}
+
 bool IsGroundLoaded(const GameEntity& p_entity, GameContext& p_game) {
     const auto* cell = p_entity.TryGet<GridPosition>();
     if (const GameEntity* tile = cell ? p_game.Find<Indices::Tile>(cell->Position) : nullptr)

@@ -12,8 +12,6 @@ struct Looking {
     ControlsUtility::SwipeRotations ByTicks{};  ///< how far the swipes of the ticks since the last picture turn
 };
 
-/// Only the first-person camera turns with the player's hand.
-bool IsLookingAround(GameContext& p_game);
 /// How far the swipes would turn the player if the next tick began now.
 ControlsUtility::SwipeRotations ComingTurn(Contexts& p_role, const GameEntity& p_player);
 

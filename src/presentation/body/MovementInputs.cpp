@@ -47,7 +47,7 @@ struct JoystickPositionCreator : DrovSystem {
     }
 };
 
-bool IsLookingAround(GameContext& p_game) {
+static bool IsLookingAround(GameContext& p_game) {
     const auto* camera = p_game.TryUnique<Cameras::CurrentCamera>();
     return !camera || camera->Value == Cameras::ECameraType::Fps;
 }

@@ -28,11 +28,6 @@ static Engine::Routine BuildKnownShaders() {
     }
     Engine::Shaders::FreeCompiler();
     g_isBuilding = false;
-    // Without a graphics card, the driver compiles the last programs when something first draws with them.
-    while (Engine::Display::IsEmulated()) {
-        co_await Engine::Seconds(2);
-        Engine::Shaders::FreeCompiler();
-    }
 }
 
 void PrepareShaders() {

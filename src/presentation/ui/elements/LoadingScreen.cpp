@@ -1,7 +1,5 @@
 // The loading screen covers the game while something that the player needs is missing. Each reason has a request of its
 // own.
-#include <malloc.h>
-
 #include <algorithm>
 
 #include "backend/auth/AuthService.h"
@@ -25,21 +23,15 @@
 #include "data/replication/Snapshots.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
-#include "data/world/Moderation.h"
 #include "data/world/Users.h"
-#include "engine/ForgetCode.h"
 #include "engine/Loop.h"
-#include "engine/ReadyMemory.h"
 #include "engine/devices/Display.h"
 #include "engine/render/Texture.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
-#include "gameplay/common/EpisodeUtil.h"
 #include "gameplay/realm/RealmUtil.h"
 #include "net/transport/NetworkManager.h"
-#include "presentation/rendering/GraphicSettingsUtil.h"
-#include "presentation/rendering/Rehearsal.h"
-#include "presentation/rendering/ShaderPreparation.h"
+#include "presentation/rendering/LoadingWork.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/ProgressBars.h"
@@ -49,8 +41,6 @@ namespace Drovix::UI {
 
 using Networking::EConnectionErrorType;
 using Networking::LastConnectionError;
-using Rendering::GraphicSettingsUtil::GetGraphicSettings;
-using Views::ShouldLoadView;
 
 struct LoadingScreenSpawner final : UISpawner<&OverlayConfigComponent::LoadingScreen> {};
 
@@ -168,11 +158,6 @@ protected:
         const auto* texts = Config().TryUnique<Localization::LocalizationConfigComponent>();
         return texts ? Localization::TermTable::Translate(texts->Loading) : "";
     }
-    bool IsLoading(GroupOf<In::Game> p_tiles) const {
-        for (const GameEntity& tile : p_tiles)
-            if (!Realms::RealmUtil::IsTileLoaded(tile, Game())) return true;
-        return false;
-    }
 
 private:
     const ELoadingScreenReason m_reason;
@@ -181,77 +166,30 @@ private:
 }
 
 struct WorldLoadingRequest final : ALoadingRequest {
-    static constexpr float LEAST_TICK_RATE = 20;
-    static constexpr auto LONGEST_HOLD = Times::Duration::FromSeconds(5);
-    static constexpr size_t MEMORY_OF_CROWD = 24 << 20;
-    static constexpr int32_t TICKS_TO_READY_MEMORY = 5;
-
     WorldLoadingRequest() : ALoadingRequest(ELoadingScreenReason::CurrentTileLoading) {}
-    void Initialize() {
-        m_tiles = Game().GetGroup(AllOf<ShouldLoadView>().AnyOf<Realms::HQTile, Realms::ExplorationTile>());
-    }
 
 private:
     bool IsNeeded(bool p_isUp) override {
         if (IsOnboarding() || !Config().HasUnique<LoadingScreenConfigComponent>()) return false;
-        if (MayMeetCrowd() && m_ticksToCrowd++ % TICKS_TO_READY_MEMORY == 0) Engine::ReadyMemory(MEMORY_OF_CROWD);
-        if (IsAnythingMissing() || (p_isUp && !(HasArrived() && Rendering::AreShadersReady()))) {
+        const bool isMissing = !DB().Is<Users::LocalUser>() || !DBIO().HasUnique<DB::AuthToken>() ||
+                               !Realms::RealmUtil::IsWorldLoaded(Game());
+        if (isMissing || (p_isUp && !Role().State<Rendering::LoadingWork>().IsDone)) {
             m_ticksHeld = 0;
             return true;
         }
-        if (!p_isUp) return false;
-        // A rehearsal takes as long as a picture, so there is one in a tick, and the game must not be seen yet. The
-        // driver frees the memory of the other presets in the next pictures.
-        constexpr int32_t PRESETS = 3, TICK_TO_FREE = PRESETS + 1;
-        const int32_t tick = m_ticksHeld++;
-        if (tick < PRESETS && Engine::Display::HasWindow())
-            Rendering::RehearsePreset(GetGraphicSettings(Role(), Rendering::EGraphicQuality(tick)));
-        // Much is free after a load, and the allocator would keep it. To give it back takes up to a tick.
-        if (tick == TICK_TO_FREE)
-            Engine::StartDetached([isEmulated = Engine::Display::IsEmulated()] {
-                malloc_trim(0);
-                // The drivers of some graphics cards change code while they run, and it would change back.
-                if (isEmulated) Engine::ForgetAllCode();
-            });
-        if (tick <= TICK_TO_FREE) return true;
         // Waits until the game runs smoothly after a load. There is a limit, because players with a slow machine must
         // get in too.
+        constexpr float LEAST_TICK_RATE = 20;
+        constexpr auto LONGEST_HOLD = Times::Duration::FromSeconds(5);
         const auto* pace = Game().TryUnique<FramerateInfo>();
-        return tick < LONGEST_HOLD.Ticks && pace && pace->TickRate < LEAST_TICK_RATE;
-    }
-
-    bool IsAnythingMissing() const {
-        return !DB().Is<Users::LocalUser>() || !DBIO().HasUnique<DB::AuthToken>() ||
-               !Game().Is<Realms::CurrentRealm>() || !Realms::RealmUtil::IsCurrentTileLoaded(Game()) ||
-               IsLoading(m_tiles);
-    }
-
-    /// False before the player has a place. No tiles are requested until then, and the screen would open for a moment
-    /// and show nothing.
-    bool HasArrived() const {
-        const GameEntity* player = LocalPlayerOf(Game());
-        return player &&
-               (player->Is<Episodes::InHQ>() || player->Is<Realms::InRealm>() || player->Has<Players::InFTUe>() ||
-                player->Has<Cinematics::CinematicRef>() || player->Is<Moderation::Banned>());
-    }
-
-    /// All players of a full hub come into sight in the same tick: when the player comes home from a match, while the
-    /// hub loads, or with the first snapshot of its server. A match has no crowd, and takes nearly all the memory that
-    /// a phone has for the game.
-    bool MayMeetCrowd() const {
-        if (!Engine::Display::HasWindow()) return false;
-        if (!Game().HasUnique<Networking::Snapshots::LastSnapshotAppliedTick>()) return true;
-        const GameEntity* player = LocalPlayerOf(Game());
-        if (player && player->Is<Episodes::InExploration>()) return EpisodeUtil::IsMatchOver(*player);
-        return IsAnythingMissing() || !HasArrived();
+        return p_isUp && m_ticksHeld++ < LONGEST_HOLD.Ticks && pace && pace->TickRate < LEAST_TICK_RATE;
     }
 
     LoadingScreenRequest Look() override {
         return {Config().Unique<LoadingScreenConfigComponent>().WorldLoadingBg, Loading(), {}};
     }
 
-    GroupOf<In::Game> m_tiles;
-    int32_t m_ticksHeld = 0, m_ticksToCrowd = 0;
+    int32_t m_ticksHeld = 0;
 };
 
 struct CinematicTilesLoadingRequest final : ALoadingRequest {
@@ -263,7 +201,9 @@ private:
         if (IsOnboarding() || !player || !player->Has<Cinematics::CinematicRef>()) return false;
         if (Game().Is<Realms::LoadTileAroundPlayer>() || Game().HasUnique<Cinematics::InCinematicSequence>())
             return false;
-        return IsLoading(Game().GetGroup(AllOf<Realms::Tile, ShouldLoadView>()));
+        for (const GameEntity& tile : Game().GetGroup(AllOf<Realms::Tile, Views::ShouldLoadView>()))
+            if (!Realms::RealmUtil::IsTileLoaded(tile, Game())) return true;
+        return false;
     }
 };
 
