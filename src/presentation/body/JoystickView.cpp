@@ -5,15 +5,12 @@
 #include "core/math/Times.h"
 #include "core/views/Listed.h"
 #include "data/body/Controls.h"
-#include "data/ui/Overlays.h"
-#include "data/ui/Pins.h"
 #include "engine/Loop.h"
 #include "engine/input/Input.h"
 #include "engine/input/Screen.h"
 #include "engine/input/Touches.h"
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Canvas.h"
-#include "engine/ui/Gui.h"
 #include "engine/ui/Image.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/widgets/View.h"
@@ -41,10 +38,7 @@ class JoystickView final : public UIView<JoystickSettings> {
     void Initialize() override {
         Rest();
         // Takes the finger at once. In a slow frame, the next ticks would see its first motion as a turn of the head.
-        WhileLinked(Touches::OnFingerDown.Subscribe([this](Finger& p_finger) {
-            constexpr double SECONDS_TO_FADE = 1;
-            if (Engine::GameTime() < m_lastInMenuAt + SECONDS_TO_FADE && IsInZone(p_finger))
-                m_waiting = p_finger.Keep();
+        WhileLinked(Touches::OnFingerDown.Subscribe([this](Finger&) {
             if (Drovix::UI::IsDisplayed(&Entity())) TakeFinger();
         }));
         // Follows the finger right before each tick, which then takes the value.
@@ -54,9 +48,6 @@ class JoystickView final : public UIView<JoystickSettings> {
     void Follow() {
         m_stickGroup->SetAlpha(Input::IsTouchScreenInUse() ? 1 : 0);
         const bool isDisplayed = Drovix::UI::IsDisplayed(&Entity());
-        // Some menus leave the stick in its place.
-        if (!isDisplayed || Drovix::UI::IsMenuOpen(Role().uI) || Drovix::UI::IsLoadingScreenUp(Role().uI))
-            m_lastInMenuAt = Engine::GameTime();
         if (const Finger* finger = isDisplayed ? TakeFinger() : nullptr) {
             m_lastHeldAt = Engine::GameTime();
             if (!m_isHeld) Appear(ShareOfScreen(finger->StartPosition));
@@ -78,19 +69,14 @@ class JoystickView final : public UIView<JoystickSettings> {
     const Finger* TakeFinger() {
         const auto secondsAtRest = static_cast<float>(Engine::GameTime() - m_lastHeldAt);
         for (const auto& finger : Touches::Fingers()) {
-            const bool isFree = finger->Kind == EFingerKind::Touch && IsInZone(*finger) &&
-                                finger->Age <= secondsAtRest &&
-                                (!finger->StartedOverGui() ||
-                                 (finger == m_waiting.lock() && !ElementAt(finger->StartPosition) && !IsHoldingPin()));
+            const bool isFree = finger->Kind == EFingerKind::Touch && !finger->StartedOverGui() && IsInZone(*finger) &&
+                                finger->Age <= secondsAtRest;
             if (!isFree && finger->StartElement.Get() != &Owner()) continue;
             finger->StartElement = Owner();
             return finger.get();
         }
         return nullptr;
     }
-
-    /// A heart to revive moves with the view, and its finger goes on holding it with nothing below.
-    bool IsHoldingPin() const { return !Role().uI.GetGroup(AllOf<Pins::PinHolding>()).empty(); }
 
     bool IsInZone(const Finger& p_finger) const {
         // In a window that is higher than wide, the stick rests further up.
@@ -163,9 +149,6 @@ class JoystickView final : public UIView<JoystickSettings> {
     Part<Image> m_background{*this, "Background"}, m_handle{*this, "Handle"};
     RunningTween m_appearing;
     Vector2 m_anchor;
-    /// A finger that went down on a menu or on the loading screen, open or fading. It walks as soon as that is gone.
-    std::weak_ptr<Finger> m_waiting;
-    double m_lastInMenuAt = -1;
     double m_lastHeldAt = 0;  // when a finger last held the stick
     bool m_isHeld = false;
 };

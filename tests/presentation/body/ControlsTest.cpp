@@ -104,17 +104,6 @@ TEST_F(ControlsTest, ASecondFingerOnTheLeftLooksAndNeverTakesTheStickOver) {
     EXPECT_NEAR(PlaceOf(OnServer()).Length(), 5, 0.2f) << "the next finger walks again";
 }
 
-TEST_F(ControlsTest, AThumbThatWaitsWhileAMenuClosesWalks) {
-    Hold({EKey::Escape});
-    Feed::Touch(0, {200, 200});
-    Match.RunTicks(5);
-    Hold({EKey::Escape});
-    Feed::Touch(0, {200, 500});
-    Match.RunTicks(30);
-    Feed::Lift(0);
-    EXPECT_GT(PlaceOf(OnServer()).Z, 3);
-}
-
 TEST_F(ControlsTest, TheStickAppearsWhereTheFingerLandedHoweverSlowTheFrame) {
     Match.RunTicks(2);
     Feed::Touch(0, {300, 200});

@@ -136,31 +136,6 @@ TEST_F(PinsOnScreen, AStickingOneIsNotUnderTheThumbThatWalks) {
     Engine::Feed::Lift(0);
 }
 
-TEST_F(PinsOnScreen, AThumbOnOneThatEndsWalksOnlyWhenItMayHaveMeantAMenuThatFades) {
-    // The settings hide the stick, and the instant camera doesn't.
-    for (const std::optional<Engine::EKey> menu :
-         {std::optional<Engine::EKey>(), {Engine::EKey::Escape}, {Engine::EKey::P}}) {
-        UIEntity& pin = Make("HoldPin", {-1, 1, 3});
-        if (menu) {
-            Hold({*menu});
-            Hold({Engine::EKey::Escape});
-        }
-        const auto button = Engine::FindTouchable("Button");
-        ASSERT_TRUE(button);
-        const Vector3 before = PlaceOf(OnServer());
-        Engine::Feed::Touch(0, button->Point);
-        Match.RunTicks(5);
-        pin.Set<Destroyed>(true);
-        Match.RunTicks(2);
-        Engine::Feed::Touch(0, button->Point + Vector2{0, 100});
-        Match.RunTicks(20);
-        Engine::Feed::Lift(0);
-        EXPECT_EQ(Distance(PlaceOf(OnServer()), before) > 1, menu.has_value());
-        CreateCommand<Transforms::Teleport>(Match.Server(), {before, {}}, IdOf(OnServer()));
-        Match.RunTicks(5);
-    }
-}
-
 TEST_F(PinsOnScreen, OfTwoFriendsToReviveAtTheSamePlaceTheOneInViewShows) {
     UIEntity& behind = Make("RevivePin", {0, 0.5f, 2});
     Move(behind, {0, 0.5f, -1}, 10);
