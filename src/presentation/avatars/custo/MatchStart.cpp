@@ -4,7 +4,6 @@
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
-#include "data/cinematics/Cinematics.h"
 #include "data/world/Episodes.h"
 #include "engine/Routine.h"
 #include "gameplay/common/NotificationsUtil.h"
@@ -62,8 +61,7 @@ struct EditsSaver : DrovSystem {
     }
 
 private:
-    /// Also tells the player whether the look is saved, but only after the film at the start of the match: a notice
-    /// doesn't wait that long.
+    /// Also tells the player whether the look is saved.
     Engine::Routine Save(Avatar p_look) {
         constexpr double MOST_SECONDS = 12;  // until a new server has told the client about its user
         const double start = Engine::GameTime();
@@ -82,11 +80,6 @@ private:
             co_await UI::StoreLook(Role(), std::move(p_look), isStored);
             news = LocalizedTextProvider::WithTerm({isStored ? "Custo.Kept" : "Custo.NotKept"}).GetText();
         }
-        const auto hasArrived = [this] {
-            const GameEntity* player = LocalPlayerOf(Game());
-            return player && !player->Is<Episodes::InHQ>() && !player->Has<Cinematics::CinematicRef>();
-        };
-        while (!hasArrived()) co_await Engine::NextFrame();
         NotificationsUtil::CreateNotification(UI(), std::move(news));
     }
 

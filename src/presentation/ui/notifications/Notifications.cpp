@@ -33,6 +33,12 @@ using Users::UI::Inputs::CloseNotification;
 using Views::ClientViewPrefab;
 using Views::ShouldLoadView;
 
+/// State of a client: the notification of the newest phrase or ping. It may be on the screen, or gone already.
+struct LastSpeech {
+    EntityHandle<UIEntity> Notification;
+    bool IsWaiting() const { return Notification && !Notification.Get()->Has<ShouldLoadView>(); }
+};
+
 struct ServerNotificationHandler : CommandHandler<ServerNotification> {
     bool IsReady() override { return Config().HasUnique<NotificationConfigComponent>(); }
 
@@ -42,7 +48,10 @@ struct ServerNotificationHandler : CommandHandler<ServerNotification> {
             p_command.Source != Networking::FAKE_LOCAL_ID)
             return;
         const Text speaker = Audio::Voice::SpeakerIn(p_sent.Variables);
-        if (speaker && (DoesSpeakerWait() || Audio::Voice::HasMuted(Role(), speaker))) return;
+        // In a full village, so many players speak and ping that this would hold up all other notices. So only one of
+        // them waits for a place. The others can still be seen over their speakers, or on the ground.
+        auto& last = Role().State<LastSpeech>();
+        if (speaker && (last.IsWaiting() || Audio::Voice::HasMuted(Role(), speaker))) return;
         auto text = Localization::LocalizedTextProvider::WithTerm(p_sent.Term);
         const std::vector<Text>& pairs = p_sent.Variables;
         if (pairs.size() % 2 == 0)
@@ -53,15 +62,8 @@ struct ServerNotificationHandler : CommandHandler<ServerNotification> {
         const AssetReference& usual = Config().Unique<NotificationConfigComponent>().ServerDefaultColor;
         if (p_sent.BackgroundColor && p_sent.BackgroundColor.RuntimeKey() != usual.RuntimeKey())
             notification.Add<NotificationBackground>({p_sent.BackgroundColor});
-        if (speaker) m_lastSpeaker = notification;
+        if (speaker) last.Notification = notification;
     }
-
-private:
-    /// In a full village, so many players speak and ping that this would hold up all other notices until those are too
-    /// old. So only one of them waits for a place. The others can still be seen over their speakers, or on the ground.
-    bool DoesSpeakerWait() const { return m_lastSpeaker && !m_lastSpeaker.Get()->Has<ShouldLoadView>(); }
-
-    EntityHandle<UIEntity> m_lastSpeaker;  // may be on the screen, or gone already
 };
 
 struct NotificationsOverlaysCreator final : DelayedInitSystem {
@@ -144,8 +146,10 @@ struct NotificationViewLoader : ANotificationSystem {
         const size_t reserved = player && player->Has<Leveling::LevelUp>() ? 1 : 0;
         for (UIEntity* next : m_queue) {
             if (tickOf(next) > TimeHelpers::RunTicks(Role())) continue;
-            if (!asks(next) && TimeHelpers::RunTicks(Role()) - tickOf(next) > LONGEST_WAIT) {
-                next->Set<Destroyed>(true);  // by now, it is no news any more
+            // A cry for help is for its moment. All other news can wait.
+            const bool isSpeech = next == Role().State<LastSpeech>().Notification.Get();
+            if (isSpeech && TimeHelpers::RunTicks(Role()) - tickOf(next) > LONGEST_WAIT_OF_SPEECH) {
+                next->Set<Destroyed>(true);
                 continue;
             }
             const auto* type = ConfigOf(*next);
@@ -158,7 +162,7 @@ struct NotificationViewLoader : ANotificationSystem {
     }
 
 private:
-    static constexpr uint32_t LONGEST_WAIT = 300;  // ticks
+    static constexpr uint32_t LONGEST_WAIT_OF_SPEECH = 300;  // ticks
 
     /// True while the player can't have read the last notice.
     bool IsReading(ENotificationType p_type) const {

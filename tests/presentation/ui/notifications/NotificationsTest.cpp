@@ -85,7 +85,7 @@ TEST_F(Notices, TheyOutlastAJumpOfTheClock) {
 
 TEST_F(Notices, AQuestionIsAskedAtOnceWhateverElseIsSaid) {
     for (int second = 0; second < 15; ++second) {
-        CreateNotification(Client.uI, "Phrase " + std::to_string(second), ENotificationType::Big);
+        CreateNotification(Client.uI, "News " + std::to_string(second), ENotificationType::Big);
         Match.RunTicks(30);
     }
     CreateNotification(Client.uI, "Join?", ENotificationType::Big)
@@ -94,7 +94,7 @@ TEST_F(Notices, AQuestionIsAskedAtOnceWhateverElseIsSaid) {
     EXPECT_TRUE(Shows("Join?"));
     Match.RunTicks(150);
     EXPECT_FALSE(Shows("Join?"));
-    EXPECT_FALSE(Shows("Phrase 4")) << "it is ten seconds old";
+    EXPECT_TRUE(Shows("News 3")) << "it has waited for its turn";
 }
 
 TEST_F(Notices, NewsAreReadAlsoWhenAFullVillageSpeaksAndPings) {
@@ -177,9 +177,14 @@ TEST_F(Notices, AFilmCoversThemUnlessItIsThatOfAClosedWorld) {
     OnServer().Add<Cinematics::CinematicRef>({IdOf(film)});
     Match.RunTicks(10);
     CreateNotification(Client.uI, "News");
-    EXPECT_FALSE(Appears("News"));
+    NotificationsUtil::CreateServerNotification(
+        Match.Server(),
+        {{"Realm.Marker"}, {}, {"PLAYER_NAME", "Ann", Audio::Voice::SPEAKER_VARIABLE, "ann"}});
+    Match.RunTicks(310);
+    EXPECT_FALSE(Shows("News"));
     film.Set<TimedSessions::ClosedHoursCinematic>(true);
     EXPECT_TRUE(Appears("News"));
+    EXPECT_EQ(Client.uI.GetGroup(AllOf<Notification>()).size(), 1u) << "the ping was for its moment";
 }
 
 TEST_F(Notices, OverAMenuIsRoomForOneOfThem) {
