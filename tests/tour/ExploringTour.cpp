@@ -147,9 +147,8 @@ protected:
         Stop("ping-must-wait");
         EXPECT_NEAR(Map().Rotation(), 48, 2);
         Hold({EKey::M});
-        for (const char* visited : {"Mill Road", "Campsite"})
-            ASSERT_TRUE(Until([&] { return Shows(visited); })) << visited;
-        EXPECT_FALSE(Shows("Old Quarry"));
+        for (const char* place : {"Mill Road", "Campsite", "Old Quarry"})
+            ASSERT_TRUE(Until([&] { return Shows(place); })) << place;
         RunTicks(10);
         Stop("map");
         const Rect baked =

@@ -266,7 +266,6 @@ TEST_F(Tour, AsATeamOfTwoIntoAMatchAndBack) {
     Hold({EKey::M});
     WAIT(Online, Shows("Marked place"));
     RunTicks(10);
-    EXPECT_FALSE(Shows("Campsite")) << "nobody has been there";
     Stop("match-map");
     ExpectNoNameOnAnother();
     ExpectEachMarkerAtItsPlace();

@@ -3,9 +3,7 @@
 #include "core/life/Destruction.h"
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
-#include "data/realm/GameDesign.h"
 #include "data/realm/PointOfInterest.h"
-#include "data/realm/Tracking.h"
 #include "data/ui/Guidance.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
@@ -47,26 +45,6 @@ struct PoIOverlayVisibilityUpdater : DrovSystem {
         Drovix::UI::SetDisplayed(overlay, range && !Drovix::UI::IsScreenCovered(UI()) &&
                                               !p_player.Has<Episodes::Spawning::TeleportingToSpawn>());
     }
-};
-
-/// The map tells the name of a place only to those who have been there in this match.
-struct VisitedPlaceTagger : DrovSystem {
-    static constexpr auto Whom = AllOf<PoiWorldPoint>();
-
-    bool IsReady() { return Game().Is<LocalPlayer>(); }
-    void UpdateAll(GameEntities p_onMap) {
-        const GameEntity& player = *LocalPlayerOf(Game());
-        const GameEntity* place = Game().Find<Indices::Id>(player.GetOrDefault<InPoIRange>().PoIId);
-        if (!player.Is<Episodes::InExploration>())
-            m_visited.clear();
-        else if (place && place->Has<GD::GdId>())
-            m_visited.insert(place->Get<GD::GdId>().Value);
-        for (GameEntity* point : p_onMap)
-            point->Set<Tracking::IdentifiedByLocalTeam>(m_visited.contains(point->Get<PoiWorldPoint>().PoIGdId));
-    }
-
-private:
-    std::set<Text> m_visited;  // not on the places: after a lost connection, all entities come anew
 };
 
 struct PoIOverlaySettings {
@@ -134,6 +112,5 @@ class PoILootContainerView final : public GameView<Pins::PinOwnerSettings> {
 
 SCHEDULED(PointOfInterest::UI::PoIOverlaySpawner)
 SCHEDULED(PointOfInterest::UI::PoIOverlayVisibilityUpdater)
-SCHEDULED(PointOfInterest::UI::VisitedPlaceTagger)
 LISTED(PointOfInterest::UI::PoIOverlayView)
 LISTED(PointOfInterest::UI::PoILootContainerView)

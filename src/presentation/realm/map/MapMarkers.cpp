@@ -50,31 +50,18 @@ public:
 
 private:
     void Initialize() override {
-        m_identified = Role().game.GetGroup(AllOf<WorldPoint, IdentificationPoint, IdentifiedByLocalTeam>());
+        if (m_title) m_title->SetText(NameOf(Entity()));
     }
     void OnUpdate() override {
-        if (!m_title || !IsLinked()) return;
-        if (std::exchange(m_knownLandmarks, m_identified.size()) != m_identified.size())
-            m_title->SetText(IsNameKnown() ? NameOf(Entity()) : "");
-        if (m_title->Text().empty() || !Engine::IsVisible(m_title->Owner())) return;
+        if (!m_title || !IsLinked() || !Engine::IsVisible(m_title->Owner())) return;
         const double rank = PLACES_RANK + Entity().Get<Id>().Value;
         m_title->SetEnabled(m_names.MayShow({this, rank, AreaOf(*m_title, *m_titleRect)}));
-    }
-    /// The player knows the name of a place when it knows the landmark there, which is an entity of its own. A place
-    /// without a landmark must be visited.
-    bool IsNameKnown() const {
-        constexpr float SIZE_OF_PLACE = 25;
-        if (Entity().Is<IdentifiedByLocalTeam>() || !Entity().Has<PointOfInterest::UI::PoiWorldPoint>()) return true;
-        for (const GameEntity& landmark : m_identified)
-            if (Distance(GetWorldPosition(&landmark), GetWorldPosition(&Entity())) < SIZE_OF_PLACE) return true;
-        return false;
     }
 
     void OnChanged(GameEntity&, const IdentifiedByLocalTeam&) override { UpdateVisuals(); }
     void OnRemoved(GameEntity&, Removed<IdentifiedByLocalTeam>) override { UpdateVisuals(); }
 
     void UpdateVisuals() {
-        m_knownLandmarks.reset();
         const auto look = WorldPointUtil::TryGetVisuals(Role(), Entity());
         if (!look) return;
         SetImage(m_symbol, look->Icon, look->Color);
@@ -91,8 +78,6 @@ private:
     OptionalPart<Engine::Label> m_title{*this, "Title"};
     OptionalPart<Engine::RectTransform> m_titleRect{*this, "Title"};
     Drovix::UI::NamesBeside m_names{*this};
-    GroupOf<In::Game> m_identified;
-    std::optional<size_t> m_knownLandmarks;  // when the title was written
     OptionalPart<Engine::Image> m_symbol{*this, "Symbol"}, m_backing{*this, "Backing"};
 };
 
