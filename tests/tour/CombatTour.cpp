@@ -196,10 +196,7 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
     Feed::Press(EKey::E);
     RunTicks(50);
     Stop("reviving");
-    Hurt(Player(), 5);
-    ASSERT_TRUE(Until([&] { return Shows("Hit! Once more…"); }));
-    RunTicks(20);
-    Stop("reviving-again");
+    Hurt(Player(), 5);  // the progress starts again
     ASSERT_TRUE(Until([&] { return !Friend->Has<KnockedOut>(); }));
     Feed::Release(EKey::E);
     EXPECT_EQ(HealthOf(*Friend), 40);

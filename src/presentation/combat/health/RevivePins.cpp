@@ -45,10 +45,7 @@ class RevivingView final : public GameView<RevivingSettings> {
         }
         Pins::MovePin(*m_revivePin.Get(), OnBody(Get().RevivePinAnchor));
         RefreshHoldTime(*m_revivePin.Get());
-        if (!m_revivePin.Get()->Is<PinHolding>()) {
-            m_timer = 0, m_health = 0;
-            return m_beingRevivedPin.Destroy();
-        }
+        if (!m_revivePin.Get()->Is<PinHolding>()) return m_beingRevivedPin.Destroy();
         ShowProgress();
         if (IsNewTick()) CreateInput<Inputs::Revive>(Role(), {id});
     }
@@ -81,26 +78,12 @@ class RevivingView final : public GameView<RevivingSettings> {
     void ShowProgress() {
         if (!m_beingRevivedPin.Get()) m_beingRevivedPin.Create(Role().uI, Get().BeingRevivedPinTemplate);
         Pins::MovePin(*m_beingRevivedPin.Get(), OnBody(Get().BeingRevivedPinAnchor));
-        const auto* revival = Entity().TryGet<BeingRevived>();
-        if (!revival) return;
-        m_beingRevivedPin.Get()->Replace<GameEntityRef>({revival->TimerId});
-        // Another friend may have been quicker.
-        const GameEntity* timer = Game().Find<Indices::Id>(revival->TimerId);
-        if (!timer || timer->GetOrDefault<ReviveTimer>().ReviverId != Player()->Get<Id>().Value) return;
-        // A hit ends the revival, and the held button begins the next one. A short pause of the player or of the
-        // network does the same, but is no hit.
-        const float health = Player()->GetOrDefault<Damages::CurrentHealth>().Value;
-        if (std::exchange(m_timer, revival->TimerId) != revival->TimerId) {
-            if (health < m_health) m_beingRevivedPin.Get()->Replace<Pins::PinProgression>({{"Combat.RevivingAgain"}});
-            m_health = health;
-        }
-        m_health = std::max(m_health, health);
+        if (const auto* revival = Entity().TryGet<BeingRevived>())
+            m_beingRevivedPin.Get()->ReplaceIfDifferent<GameEntityRef>({revival->TimerId});
     }
 
     OptionalPart<Animations::IAnimatorContainer> m_container{*this};
     Pins::OwnPin m_revivePin{*this}, m_beingRevivedPin{*this};
-    uint32_t m_timer = 0;  // of this player's last revival since the button is held
-    float m_health = 0;    // the player's highest health during it
 };
 
 struct ReviveSoundSettings {

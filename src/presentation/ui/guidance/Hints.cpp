@@ -48,8 +48,6 @@ using Players::LocalPlayer;
 using Times::Timer;
 using Times::TimerFinished;
 
-static constexpr int TICKS_TO_READ = 60;
-
 bool IsHintShown(UIContext& p_ui) {
     return IsDisplayed(p_ui.UniqueEntity<HintsOverlay>()) ||
            IsDisplayed(p_ui.UniqueEntity<Instructions::InstructionsOverlay>());
@@ -123,40 +121,26 @@ void AHintSetter::Initialize() { m_waiting = UI().GetGroup(AllOf<Hint, Timer>().
 void AHintSetter::Execute() {
     UIEntity* overlay = UI().UniqueEntity<HintsOverlay>();
     const GameEntity* player = LocalPlayerOf(Game());
-    const bool isItsMoment = player && ShouldShowHint(*player);
-    m_isKnownAsSeen &= isItsMoment;
-    if (!isItsMoment && overlay && m_wasShown(*overlay)) DropWaiting(*overlay);
-    // A menu only covers the hint. But when a friend has pressed "Play" for the team, the hint would now lead out of
-    // the line.
-    const bool isShown = HintsUtil::OverlayWith(UI(), m_type) && m_wasShown(*overlay);
-    const bool isCovered = !player || IsMenuOpen(UI()) || player->Has<CinematicRef>();
-    if (isShown && !isItsMoment && !isCovered) TakeAway(*overlay);
-    // The bubble says that it is shown only once, so it counts as seen as soon as somebody could read it.
-    if (!isShown) m_ticksInSight = 0;
-    if (isShown && !isCovered && ++m_ticksInSight == TICKS_TO_READ) HintsUtil::CheckHint(m_type);
-    if (!isItsMoment || m_isKnownAsSeen || !overlay || IsLoadingScreenUp(UI())) return;
-    if (m_wasShown(*overlay) || overlay->Has<Hint>()) return;
+    if (!overlay || !player || IsLoadingScreenUp(UI())) return;
+    if (!IsGoodAdvice(*player)) return TakeBack(*overlay);
     const UIEntity* instructions = UI().UniqueEntity<Instructions::InstructionsOverlay>();
     if (instructions && instructions->Has<Instructions::Instruction>()) return;
-    m_isKnownAsSeen = HintsUtil::IsAlreadySeen(m_type);
-    if (m_isKnownAsSeen) return;
-    HintsUtil::SetupHint(Role(), *overlay, m_type);
-    m_setHintFlag(*overlay, true);
+    if (m_isDone(*overlay) || overlay->Has<Hint>() || !ShouldShowHint(*player)) return;
+    m_setDone(*overlay, true);  // also for a hint that was seen in an earlier run: the answer is in a file
+    if (!HintsUtil::IsAlreadySeen(m_type)) HintsUtil::SetupHint(Role(), *overlay, m_type);
 }
 
-void AHintSetter::TakeAway(UIEntity& p_overlay) {
-    CreateInput<RemoveHint>(Role(), {m_type});
-    m_setHintFlag(p_overlay, false);
-}
-
-/// Drops hints whose moment is over. They are shown at the next opportunity. For example, a player who is already in
-/// the waiting line must not read that Enter leads there.
-void AHintSetter::DropWaiting(UIEntity& p_overlay) {
+void AHintSetter::TakeBack(UIEntity& p_overlay) {
+    if (!m_isDone(p_overlay)) return;
+    const bool isShown = HintsUtil::OverlayWith(UI(), m_type) && !p_overlay.Is<HintChecked>();
+    if (isShown) CreateInput<RemoveHint>(Role(), {m_type});
+    bool isWaiting = false;
     for (UIEntity& timer : m_waiting) {
         if (timer.Get<Hint>().HintType != m_type) continue;
         timer.Set<Destroyed>(true);
-        m_setHintFlag(p_overlay, false);
+        isWaiting = true;
     }
+    if (isShown || isWaiting) m_setDone(p_overlay, false);
 }
 
 void AHintHighlighter::Execute() {
@@ -204,10 +188,9 @@ struct TimedHintCloser : DrovSystem {
     void Update(UIEntity& p_timer) {
         const EHintType type = p_timer.Get<Hint>().HintType;
         UIEntity* overlay = HintsUtil::OverlayWith(UI(), type);
-        // Nobody can read it behind a menu, so its time begins when the menu is closed.
-        const auto& timer = p_timer.Get<Timer>();
-        if (overlay && !IsDisplayed(overlay) && TimeHelpers::GetElapsed(timer, Role()).Ticks < TICKS_TO_READ)
-            return p_timer.Replace<Timer>({TimeHelpers::Now(Role()), timer.Duration});
+        // Nobody can read it behind a menu, so its time begins after that.
+        if (overlay && !IsDisplayed(overlay))
+            return p_timer.Replace<Timer>({TimeHelpers::Now(Role()), p_timer.Get<Timer>().Duration});
         if (!p_timer.Is<TimerFinished>()) return;
         if (overlay) {
             HintsUtil::CheckHint(type);

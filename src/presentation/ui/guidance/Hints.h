@@ -61,26 +61,25 @@ public:
     void Execute();
 
 protected:
-    /// TShown is the flag on the overlay which says that the hint was shown in this run of the program.
+    /// TShown is the flag on the overlay which says that this run of the program needs the hint no more.
     template <class TShown>
     AHintSetter(EHintType p_type, TShown)
         : m_type(p_type),
-          m_wasShown([](const UIEntity& p_overlay) { return p_overlay.Is<TShown>(); }),
-          m_setHintFlag([](UIEntity& p_overlay, bool p_isSet) { p_overlay.Set<TShown>(p_isSet); }) {}
+          m_isDone([](const UIEntity& p_overlay) { return p_overlay.Is<TShown>(); }),
+          m_setDone([](UIEntity& p_overlay, bool p_isDone) { p_overlay.Set<TShown>(p_isDone); }) {}
 
+    /// True when the moment for the hint has come. It is asked only while the advice is good.
     virtual bool ShouldShowHint(const GameEntity& p_localPlayer) const = 0;
-
-    /// The player may hardly have seen the hint, so it comes again.
-    void TakeAway(UIEntity& p_overlay);
+    /// False while the player can't follow the advice, or while that would do harm. A hint that is on the screen goes
+    /// then. It doesn't count as seen, and comes again.
+    virtual bool IsGoodAdvice(const GameEntity& p_localPlayer) const = 0;
 
 private:
-    void DropWaiting(UIEntity& p_overlay);
+    void TakeBack(UIEntity& p_overlay);
 
     const EHintType m_type;
-    bool (*const m_wasShown)(const UIEntity&);
-    void (*const m_setHintFlag)(UIEntity&, bool);
-    int m_ticksInSight = 0;
-    bool m_isKnownAsSeen = false;  // kept while the moment lasts, because the answer is in a file
+    bool (*const m_isDone)(const UIEntity&);
+    void (*const m_setDone)(UIEntity&, bool);
     GroupOf<In::UI> m_waiting;
 };
 

@@ -2,15 +2,11 @@
 #include "core/life/Timers.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
-#include "data/ai/Arena.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
-#include "data/world/Spawning.h"
-#include "engine/Loop.h"
 #include "engine/tweens/AnimationSequence.h"
-#include "gameplay/combat/CombatUtility.h"
 #include "gameplay/common/EpisodeUtil.h"
 #include "net/commands/CommandHandler.h"
 #include "presentation/audio/AudioManager.h"
@@ -21,13 +17,10 @@
 
 namespace Drovix::UI::Instructions {
 
-using Combat::Damages::CurrentHealth;
-using Combat::Damages::Health;
 using Episodes::InExploration;
 using Episodes::InHQ;
 using Players::LocalPlayer;
 using Times::Timer;
-using WorldTransformComputer::GetWorldPosition;
 
 static bool IsScreenFree(Contexts& p_client) {
     const GameEntity* player = LocalPlayerOf(p_client.game);
@@ -105,57 +98,6 @@ struct FirstInstructionResetter : DrovSystem {
     }
 };
 
-/// Players who fight far from their base would be surprised by the end of the match. Defenders see it themselves, and
-/// need a free view.
-struct FallingBaseWarner : DrovSystem {
-    static constexpr auto Whom = AllOf<Arena::Core, Arena::BuildingInDanger, CurrentHealth, Health>();
-
-    /// The advice is for this moment. So the card goes when the player is knocked out, and after five seconds, it no
-    /// longer waits for a free screen.
-    void Execute() {
-        constexpr uint32_t LONGEST_WAIT = 150;  // ticks
-        UIEntity* overlay = UI().UniqueEntity<InstructionsOverlay>();
-        const auto* card = overlay ? overlay->TryGet<Instruction>() : nullptr;
-        if (!card || !card->Content || card->Content->Title.Term != TITLE) return;
-        const GameEntity* player = LocalPlayerOf(Game());
-        const bool isLate = TimeHelpers::Now(Role()) > card->Delay.value_or(0) + LONGEST_WAIT;
-        if (!player || player->Has<Combat::Damages::KnockedOut>() || (isLate && !IsScreenFree(Role())))
-            TakeAway(*overlay);
-    }
-    void Update(const GameEntity& p_core) {
-        constexpr float LOW = 0.5f;   // of its health
-        constexpr float NEWS = 0.7f;  // of the health that the player knows of
-        constexpr float HOME = 40;
-        constexpr float TOO_LATE = 0.12f;  // the core falls before the player is at home
-        const GameEntity* player = LocalPlayerOf(Game());
-        if (!player || !Combat::CombatUtility::AreOfOneFaction(*player, p_core)) return;
-        const uint32_t core = p_core.Get<Id>().Value;
-        if (std::exchange(m_core, core) != core) m_known = 1;
-        const float share = p_core.Get<CurrentHealth>().Value / p_core.Get<Health>().Value;
-        const bool isHome = Distance(GetWorldPosition(player), GetWorldPosition(&p_core)) < HOME;
-        if (isHome || share > m_known) m_known = share;
-        // A player who can't follow the advice now gets the card later, or in the next attack.
-        if (share < TOO_LATE || share >= LOW || share > m_known * NEWS || !CanFollowAdvice(*player)) return;
-        m_known = share;
-        m_toldAt = Engine::GameTime();
-        CreateCommand<Instruction>(Role(), {InstructionContent{{TITLE}, {"Instructions.BaseFalling"}}, true, 0});
-    }
-
-private:
-    static constexpr double PAUSE_SECONDS = 20;
-    static constexpr const char* TITLE = "Instructions.BaseFallingTitle";
-
-    bool CanFollowAdvice(const GameEntity& p_player) const {
-        return !p_player.Has<Combat::Damages::KnockedOut>() &&
-               !p_player.Has<Episodes::Spawning::TeleportingToSpawn>() && !Hints::IsHintShown(UI()) &&
-               IsScreenFree(Role()) && Engine::GameTime() >= m_toldAt + PAUSE_SECONDS;
-    }
-
-    uint32_t m_core = 0;
-    float m_known = 1;  ///< the share of its health when the player last saw it or was told
-    double m_toldAt = -PAUSE_SECONDS;
-};
-
 struct InstructionViewSettings {
     AssetReference Sound;
 };
@@ -194,5 +136,4 @@ SCHEDULED(UI::Instructions::InstructionDisplayer)
 SCHEDULED(UI::Instructions::InstructionRemover)
 SCHEDULED(UI::Instructions::FirstInstructionDisplayer)
 SCHEDULED(UI::Instructions::FirstInstructionResetter)
-SCHEDULED(UI::Instructions::FallingBaseWarner)
 LISTED(UI::Instructions::InstructionView)

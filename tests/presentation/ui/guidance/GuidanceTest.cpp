@@ -1,14 +1,11 @@
 #include "core/device/KeyStore.h"
 #include "core/localization/TermTable.h"
-#include "data/ai/Arena.h"
-#include "data/body/TransformCommands.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
 #include "data/meta/Leveling.h"
 #include "data/ui/Hud.h"
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
-#include "gameplay/combat/CombatUtility.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/guidance/Hints.h"
 #include "tests/TestEpisode.h"
@@ -41,15 +38,6 @@ protected:
         for (GameEntity& area : Episode.Server().game.GetGroup(AllOf<Combat::Damages::HealthRegenerationArea>()))
             area.Set<Destroyed>(true);
     }
-    GameEntity& Core(bool p_isOwn) {
-        for (GameEntity& core : Episode.Server().game.GetGroup(AllOf<Arena::Core, Combat::Damages::Health>()))
-            if (Combat::CombatUtility::AreOfOneFaction(core, Episode.OnServer()) == p_isOwn) return core;
-        throw std::runtime_error("The match has no such core");
-    }
-    void GoTo(const GameEntity& p_core) {
-        Episode.OnServer().Replace<Combat::Damages::Immortal>({});
-        CreateCommand<Transforms::Teleport>(Episode.Server(), {PlaceOf(p_core) + 5 * UP, {}}, IdOf(Episode.OnServer()));
-    }
     bool HasIntroduction() { return IsDisplayed(Client().uI.UniqueEntity<Instructions::InstructionsOverlay>()); }
 
     TestEpisode Episode;
@@ -60,14 +48,13 @@ TEST_F(GuidanceTest, AHintStaysUntilItIsAcknowledgedAndIsWordedForTheControls) {
     EXPECT_FALSE(HintsUtil::IsAlreadySeen(TapOnPlay));
     RunTicks(300);
     EXPECT_TRUE(Shows("Walk with W A S D.\nPress Enter to join the next match."));
-    EXPECT_TRUE(HintsUtil::IsAlreadySeen(TapOnPlay)) << "it says that it is shown only once";
+    EXPECT_FALSE(HintsUtil::IsAlreadySeen(TapOnPlay));
     {
         const Replaced keyboard(Engine::Feed::UseKeyboard, std::function<std::string(Engine::EKey)>(),
                                 [](Engine::EKey) { return "Z"; });
         RunTicks(2);
         EXPECT_TRUE(Shows("Walk with Z Z Z Z.\nPress Enter to join the next match."));
     }
-    HintsUtil::ResetHintsSeen();
     const auto isDisplayed = [&] { return IsDisplayed(Client().uI.UniqueEntity<HintsOverlay>()); };
     Hold({Engine::EKey::O});
     Episode.Await("a menu without hints on it", [&] { return !isDisplayed(); });
@@ -89,8 +76,7 @@ TEST_F(GuidanceTest, AHintStaysUntilItIsAcknowledgedAndIsWordedForTheControls) {
     EXPECT_FALSE(Episode.Match.RunUntil([&] { return Has(TapOnPlay); }, 150))
         << "the next run of the program doesn't show it again";
     HintsUtil::ResetHintsSeen();
-    Hold({Engine::EKey::O});  // a menu ends the moment for this hint, which comes again after the menu
-    Hold({Engine::EKey::Escape});
+    overlay.Set<HintShownTapOnPlay>(false);
     Await(TapOnPlay);
 }
 
@@ -144,14 +130,14 @@ TEST_F(GuidanceTest, TheTimeOfAHintThatAMenuCoversBeginsWhenItIsClosed) {
     for (const EHintType other : {TapOnPlay, Experience}) HintsUtil::CheckHint(other);
     UIEntity& menu = Client().uI.CreateEntity();
     menu.Set<Drovix::UI::CurrentMenu>(true);
-    HintsUtil::SetupHint(Client(), *Client().uI.UniqueEntity<HintsOverlay>(), LowLife);
+    HintsUtil::SetupHint(Client(), *Client().uI.UniqueEntity<HintsOverlay>(), TapOnShop);
     RunTicks(530);
-    EXPECT_FALSE(HintsUtil::IsAlreadySeen(LowLife));
+    EXPECT_FALSE(HintsUtil::IsAlreadySeen(TapOnShop));
     menu.Set<Destroyed>(true);
     RunTicks(60);
     EXPECT_TRUE(IsDisplayed(Client().uI.UniqueEntity<HintsOverlay>()));
-    Episode.Await("its time", [&] { return !Has(LowLife); });
-    EXPECT_TRUE(HintsUtil::IsAlreadySeen(LowLife));
+    Episode.Await("its time", [&] { return !Has(TapOnShop); });
+    EXPECT_TRUE(HintsUtil::IsAlreadySeen(TapOnShop));
 }
 
 TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffMapWheelsAndResult) {
@@ -173,27 +159,6 @@ TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffMapWheelsAndResult) {
     Episode.Await("the hub", [&] { return !Client().uI.Is<Instructions::FirstInstructionShown>(); });
     EXPECT_FALSE(HasIntroduction());
     EXPECT_FALSE(Client().uI.UniqueEntity<Instructions::InstructionsOverlay>()->Has<Instructions::Instruction>());
-}
-
-TEST_F(GuidanceTest, ACardWarnsWhenTheOwnBaseIsWeakerThanThePlayerKnows) {
-    Episode.Start();
-    Episode.Await("the introduction", [&] { return HasIntroduction(); });
-    Episode.Await("its end", [&] { return !HasIntroduction(); });
-    GameEntity &own = Core(true), &other = Core(false);
-    const auto warns = [&](GameEntity& p_core, float p_health) {
-        p_core.Replace<Combat::Damages::CurrentHealth>({p_core.Get<Combat::Damages::Health>().Value * p_health});
-        const bool isWarned = Episode.Match.RunUntil([&] { return HasIntroduction(); }, 600);
-        if (isWarned) Episode.Await("its text", [&] { return Shows("Your base is falling!"); });
-        Episode.Await("its end", [&] { return !HasIntroduction(); });
-        return isWarned;
-    };
-    EXPECT_FALSE(warns(own, 0.4f)) << "a player at home sees it";
-    GoTo(other);
-    EXPECT_FALSE(warns(other, 0.1f));
-    // The core falls at one blow, after the pause that follows a card.
-    for (const auto& [health, isNews] :
-         {std::pair{0.3f, false}, {0.2f, true}, {1.f, false}, {0.49f, true}, {1.f, false}, {0.f, false}})
-        EXPECT_EQ(warns(own, health), isNews) << health;
 }
 
 TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {
@@ -242,7 +207,7 @@ TEST_F(GuidanceTest, TheHintAboutANewLevelGoesWithItsButton) {
     EXPECT_FALSE(HintsUtil::IsAlreadySeen(LevelUp)) << "it comes again with the next level";
 }
 
-TEST_F(GuidanceTest, APlayerWhoIsKnockedOutIsToldOfLowHealthAfterTheNextFight) {
+TEST_F(GuidanceTest, OnlyAPlayerWhoCanGoHomeIsToldOfLowHealth) {
     for (const EHintType other : {TapOnPlay, Experience}) HintsUtil::CheckHint(other);
     Episode.Start();
     Episode.Await("the introduction", [&] { return HasIntroduction(); });
@@ -257,12 +222,9 @@ TEST_F(GuidanceTest, APlayerWhoIsKnockedOutIsToldOfLowHealthAfterTheNextFight) {
     Await(LowLife);
     setHealth(0);
     Episode.Await("its end", [&] { return !Has(LowLife); });
-    EXPECT_FALSE(HintsUtil::IsAlreadySeen(LowLife)) << "there was no time to read it";
-    setHealth(45);
-    EXPECT_FALSE(Episode.Match.RunUntil([&] { return Has(LowLife); }, 30)) << "in the middle of a fight";
+    EXPECT_FALSE(HintsUtil::IsAlreadySeen(LowLife));
+    setHealth(25);
     Await(LowLife);
-    RunTicks(150);
-    EXPECT_TRUE(HintsUtil::IsAlreadySeen(LowLife));
 }
 
 TEST_F(GuidanceTest, TheEndOfAMatchTakesAHintAwayUnseen) {
