@@ -343,10 +343,10 @@ static void MakeAll(Context& p_context) {
          VoiceParticipantByUser, WalkieTalkieChannel, ReviveTimerOfReviver, BallisticProjectileIdle, EntityInZone,
          SpawnPointEnabled, PlayersByFaction, TeamsByFaction, HoldableToolOfOwner, MovedByJoystick, MovedBySwipe,
          PlayerByClient, PlayerByUser, PlayersByTeam, WorldPointIdentified, VisibleBy, GdId, HoldableOwner,
-         HoldableToolOwner, Id, InvitationsOfTeam, Lane, NetworkClientRef, Parent, ParentBackup, PendingJoinTeamRequest,
-         PlayerAbility, PlayerHead, PlayerInfoUserId, PlayerInfoFactionName, PlayerInvitation, PoILootContainerSpawner,
-         PoIRef, PoIRobotSpawner, PoiWorldPoint, ReviveTimer, Road, RoadPart, SpawnPointRef, TargetLane, Team, TeamRef,
-         Tile, UserProgression, UserRef, UserWallet, VisibleByEntityRef, VisibleByTargetRef, VoiceChatChannelInfo,
+         HoldableToolOwner, Id, Lane, NetworkClientRef, Parent, ParentBackup, PendingJoinTeamRequest, PlayerAbility,
+         PlayerHead, PlayerInfoUserId, PlayerInfoFactionName, PlayerInvitation, PoILootContainerSpawner, PoIRef,
+         PoIRobotSpawner, PoiWorldPoint, ReviveTimer, Road, RoadPart, SpawnPointRef, TargetLane, Team, TeamRef, Tile,
+         UserProgression, UserRef, UserWallet, VisibleByEntityRef, VisibleByTargetRef, VoiceChatChannelInfo,
          VoiceChatMemberPlayerId, VoiceChatMemberChannelInfoId, WeaponRangeModifier, WorldId,
          WorldPointIdentifiedPointId, WorldPointIdentifiedTeamId>(p_context);
     Make<In::Modifiers, CascadeDestroyed, Modifier, ModifierTargetId, ModifierCreatorId>(p_context);

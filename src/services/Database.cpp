@@ -122,7 +122,9 @@ constexpr const char* VERSIONS[] = {R"(
     CREATE INDEX tokens_by_user ON tokens (user, kind);
 )",
                                     // The accounts of each faction are counted whenever a new player arrives.
-                                    "CREATE INDEX users_by_faction ON users (faction, login);"};
+                                    "CREATE INDEX users_by_faction ON users (faction, login);",
+                                    // Players who lose the connection no longer keep a place in the line.
+                                    "ALTER TABLE waiting DROP COLUMN away_since;"};
 
 void LowerCase(sqlite3_context* p_call, int, sqlite3_value** p_arguments) {
     const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(p_arguments[0]));

@@ -15,10 +15,6 @@ using enum EStatus;
 namespace V1 = ::world::v1;
 
 constexpr const char* LINE = "waiting line";
-/// A game server keeps a player who has lost the connection for the same time.
-constexpr int64_t LONGEST_ABSENCE = 2 * MINUTE;
-/// A player may follow the team into a session that is not older than that. An older one is about to end.
-constexpr int64_t LONGEST_FILLING = 24 * MINUTE;
 /// Servers that take changes of their whitelist watch the first of these topics. Older servers watch the second, and
 /// get the whole list each time.
 std::string WhitelistChangesTopic(const std::string& p_server) { return "whitelist changes " + p_server; }
@@ -75,10 +71,7 @@ V1::RoutingResponse Route(Call& p_call, const V1::WorldInstanceName& p_request) 
     return reply;
 }
 
-/// Players who can't go into a match now are left out.
-std::vector<Row> Line(Call& p_call) {
-    return p_call.Db.All("SELECT user, since FROM waiting WHERE away_since IS NULL ORDER BY place");
-}
+std::vector<Row> Line(Call& p_call) { return p_call.Db.All("SELECT user, since FROM waiting ORDER BY place"); }
 
 std::string LineEvent(Call& p_call) {
     V1::WaitingLineEvent event;
@@ -168,7 +161,7 @@ std::vector<Team> WaitingTeams(Call& p_call) {
     for (const Row& row :
          p_call.Db.All("SELECT waiting.user, IFNULL(NULLIF(players.faction, ''), users.faction), players.team, since "
                        "FROM waiting JOIN users ON users.id = waiting.user LEFT JOIN players USING (user) "
-                       "WHERE away_since IS NULL ORDER BY place")) {
+                       "ORDER BY place")) {
         auto team = std::ranges::find_if(teams, [&](const Team& p_team) {
             return !p_team.Name.empty() && p_team.Faction == row.Text(1) && p_team.Name == row.Text(2);
         });
@@ -221,38 +214,12 @@ const GameServer* StartSession(Call& p_call, bool p_isFlush) {
     return nullptr;
 }
 
-/// Puts a user into the session in which the user's team already plays. The user was away when the others were sent
-/// there. False when there is no such session, when it is old or decided, or when it has no seat. While its server is
-/// away, the user waits in the village.
-bool FollowTeam(Call& p_call, const std::string& p_user) {
-    const auto session = p_call.Db.First(
-        "SELECT server, (SELECT COUNT(*) FROM session_users AS seated JOIN players AS other USING (user) "
-        "                WHERE seated.server = sessions.server AND other.faction = own.faction) "
-        "FROM players AS own JOIN players AS mate USING (faction, team) "
-        "JOIN session_users ON session_users.user = mate.user JOIN sessions USING (server) "
-        "WHERE own.user = ? AND own.team <> '' AND NOT is_decided AND started > ?",
-        {p_user, p_call.Now - LONGEST_FILLING});
-    if (!session || session->Number(1) >= p_call.Catalogue.World.MaxPlayersPerFaction) return false;
-    if (!IsRunning(p_call, session->Text(0))) return false;
-    EnterSession(p_call, session->Text(0), {p_user});
-    return true;
-}
-
-/// Somebody may have left a session that was full when a friend came late.
-void FollowTeams(Call& p_call) {
-    for (const std::string& user :
-         p_call.Db.Texts("SELECT user FROM waiting JOIN players USING (user) WHERE away_since IS NULL AND team <> '' "
-                         "AND team IN (SELECT team FROM session_users JOIN players USING (user)) ORDER BY place"))
-        FollowTeam(p_call, user);
-}
-
 V1::WaitingLineStatus AddToLine(Call& p_call, const V1::WaitingLineRequest& p_request) {
     RequireInstance(p_call, p_request.world_instance());
     for (const std::string& user : p_request.user_ids()) {
-        if (SessionServerOf(p_call, user) || FollowTeam(p_call, user)) continue;
+        if (SessionServerOf(p_call, user)) continue;
         p_call.Db.Run(
-            "INSERT INTO waiting (user, since) SELECT id, ? FROM users WHERE id = ? "
-            "ON CONFLICT (user) DO UPDATE SET away_since = NULL",
+            "INSERT INTO waiting (user, since) SELECT id, ? FROM users WHERE id = ? ON CONFLICT (user) DO NOTHING",
             {p_call.Now, user});
     }
     p_call.Publish(LINE, LineEvent(p_call));
@@ -262,13 +229,7 @@ V1::WaitingLineStatus AddToLine(Call& p_call, const V1::WaitingLineRequest& p_re
 
 V1::WaitingLineStatus RemoveFromLine(Call& p_call, const V1::WaitingLineRequest& p_request) {
     RequireInstance(p_call, p_request.world_instance());
-    if (!p_request.keeps_places()) {
-        LeaveLine(p_call, {p_request.user_ids().begin(), p_request.user_ids().end()});
-        return LineStatus(p_call);
-    }
-    for (const std::string& user : p_request.user_ids())
-        p_call.Db.Run("UPDATE waiting SET away_since = IFNULL(away_since, ?) WHERE user = ?", {p_call.Now, user});
-    p_call.Publish(LINE, LineEvent(p_call));
+    LeaveLine(p_call, {p_request.user_ids().begin(), p_request.user_ids().end()});
     return LineStatus(p_call);
 }
 
@@ -332,7 +293,7 @@ void JoinSession(Call& p_call, const V1::SessionPlayer& p_request) {
     if (session->is_decided()) throw Refusal(FailedPrecondition, "The match is decided");
     // After a crash, the session stays for those who were in it. Others would only look at the loading screen.
     if (!IsRunning(p_call, server)) throw Refusal(FailedPrecondition, "The server is away");
-    // The hub chose the session some moments ago. Since then, somebody may have followed a team into the last seat.
+    // Another server may have filled the last seat in the meantime.
     const Row ofFaction = *p_call.Db.First(
         "SELECT COUNT(*) FROM session_users JOIN players USING (user) JOIN players AS own USING (faction) "
         "WHERE server = ? AND own.user = ?",
@@ -431,10 +392,7 @@ void AdvanceMatchmaking(Call& p_call) {
     const WorldSettings& world = p_call.Catalogue.World;
     // When somebody sets the clock back, earlier times lie in the future. They count as now, or players would wait for
     // hours.
-    p_call.Db.Run(
-        "UPDATE waiting SET since = MIN(since, ?1), away_since = MIN(away_since, ?1) "
-        "WHERE since > ?1 OR away_since > ?1",
-        {p_call.Now});
+    p_call.Db.Run("UPDATE waiting SET since = ?1 WHERE since > ?1", {p_call.Now});
     for (const std::string& server : p_call.Db.Texts("SELECT server FROM sessions")) {
         int64_t& seen = LastSeen(p_call, server);
         int64_t& since = SteadySince(p_call, server);
@@ -447,8 +405,6 @@ void AdvanceMatchmaking(Call& p_call) {
             std::ranges::count(world.Servers, server, &GameServer::Name) == 0)
             EndSession(p_call, server, "the server is lost");
     }
-    p_call.Db.Run("DELETE FROM waiting WHERE away_since <= ?", {p_call.Now - LONGEST_ABSENCE});
-    FollowTeams(p_call);
     while (StartSession(p_call, false)) {
     }
 }

@@ -209,62 +209,6 @@ TEST_F(Worlds, APlayerWhoLeavesTheWorldOrGivesUpLeavesTheLine) {
     EXPECT_EQ(Line(), Ids({m_dan.Id}));
 }
 
-TEST_F(Worlds, APlayerWhoLosesTheConnectionIsPutIntoNoMatchAndKeepsThePlaceForTwoMinutes) {
-    const auto north = Run("north");
-    const auto line = [&] {
-        return m_server.Ask("world.v1.WaitingLine/Get", InWorld())["user_ids"].get<std::vector<std::string>>();
-    };
-    const auto leave = [&](const Caller& p_user) {
-        m_server.Ask("world.v1.WaitingLine/RemovePlayers",
-                     InWorld({{"user_ids", {p_user.Id}}, {"keeps_places", true}}));
-    };
-    const auto comeBack = [&](const Caller& p_user) {
-        m_server.Ask("world.v1.WaitingLine/AddPlayers", InWorld({{"user_ids", {p_user.Id}}}));
-    };
-    Queue("fixers", "a", {m_ann});
-    Queue("fixers", "b", {m_bob});
-    leave(m_ann);
-    EXPECT_EQ(line(), std::vector{m_bob.Id});
-    m_services.Skip(100s);
-    comeBack(m_ann);
-    EXPECT_EQ(line(), (std::vector{m_ann.Id, m_bob.Id}));
-    leave(m_ann);
-    m_services.Skip(121s);
-    comeBack(m_ann);
-    EXPECT_EQ(line(), (std::vector{m_bob.Id, m_ann.Id}));
-    leave(m_bob);
-    Flush();
-    EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id}));
-}
-
-TEST_F(Worlds, APlayerWhoWasAwayAtTheStartFollowsTheTeamWhileThereIsASeatAndTheMatchIsOpen) {
-    const auto north = Run("north");
-    const auto follow = [&](const Caller& p_user) {
-        m_server.Ask("world.v1.WaitingLine/AddPlayers", InWorld({{"user_ids", {p_user.Id}}}));
-        return SessionOn("north").contains(p_user.Id);
-    };
-    Queue("fixers", "a", {m_ann, m_bob, m_cyd});
-    Queue("occult", "a", {m_dan});
-    for (const Caller& user : {m_bob, m_cyd, m_dan})
-        m_server.Ask("world.v1.WaitingLine/RemovePlayers", InWorld({{"user_ids", {user.Id}}, {"keeps_places", true}}));
-    Flush();
-    EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id}));
-    EXPECT_FALSE(follow(m_dan)) << "that team only has the same name";
-    m_services.Skip(100s);
-    EXPECT_TRUE(follow(m_bob));
-    EXPECT_FALSE(follow(m_cyd)) << "the faction has no seat left";
-    EXPECT_EQ(m_server.Try("world.v1.Sessions/JoinPlayer", On("north", m_cyd)), FailedPrecondition);
-    EXPECT_EQ(Line(), Ids({m_cyd.Id, m_dan.Id}));
-    m_server.Ask("world.v1.Sessions/RemovePlayer", On("north", m_bob));
-    m_services.Skip(1200s);
-    EXPECT_EQ(SessionOn("north"), Ids({m_ann.Id, m_cyd.Id}))
-        << "a player who waits gets the first seat that is free again";
-    m_server.Ask("world.v1.Sessions/RemovePlayer", On("north", m_cyd));
-    m_server.Ask("world.v1.Sessions/SessionDecided", On("north"));
-    EXPECT_FALSE(follow(m_bob));
-    EXPECT_EQ(m_server.Try("world.v1.Sessions/JoinPlayer", On("north", m_bob)), FailedPrecondition);
-}
-
 TEST_F(Worlds, ServersHearWhetherOneIsFreeAndWhichMatchIsDecided) {
     const auto sessions = [&] { return m_server.Ask("world.v1.Sessions/Get", InWorld()); };
     const auto north = Run("north");

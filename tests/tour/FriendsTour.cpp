@@ -80,11 +80,7 @@ protected:
         RunTicks(3);
     }
 
-    static void ExpectInSight(const GameEntity& p_viewer, const GameEntity& p_friend) {
-        const Vector3 gaze = p_viewer.Get<Transforms::Rotation>().Value * FORWARD;
-        EXPECT_LT(Angle(PlaceOf(p_friend) - PlaceOf(p_viewer), gaze), 40) << "for player " << IdOf(p_viewer);
-    }
-
+    void Meet();
     void TeamUp();
     void GoIntoMatch();
     void Fight();
@@ -103,19 +99,21 @@ protected:
     std::set<std::string> m_overlaps, m_told;
 };
 
-void FriendsTour::TeamUp() {
+void FriendsTour::Meet() {
     Contexts& bo = AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
     m_bo = &bo;
     RunTicks(60);
     See("village");
+}
+
+void FriendsTour::TeamUp() {
     Press(EKey::Tab, "Team");
     WAIT(Online, Engine::FindTouchable("TeamUp").has_value());
     See("team");
     Tap("TeamUp");
-    WAIT(Online, !bo.game.GetGroup(AllOf<Teams::PlayerInvitation>()).empty());
-    RunTicks(15);  // to read it
-    CreateInput<Teams::Inputs::AcceptPlayerInvitation>(bo);
+    WAIT(Online, !m_bo->game.GetGroup(AllOf<Teams::PlayerInvitation>()).empty());
+    CreateInput<Teams::Inputs::AcceptPlayerInvitation>(*m_bo);
     WAIT(Online, Player("Bo").Get<Teams::TeamRef>().TeamId == Player().Get<Teams::TeamRef>().TeamId);
     See("joined");
     Press(EKey::Escape, "Back");
@@ -197,11 +195,9 @@ void FriendsTour::GoHome() {
     CreateInput<Episodes::Inputs::QuitEpisodeResults>(*m_bo);
     ASSERT_NO_FATAL_FAILURE(AwaitHub());
     WAIT(Online, Player("Bo").Is<Episodes::InHQ>());
-    WAIT(Online, Player("Bo").Get<Teams::TeamRef>().TeamId == Player().Get<Teams::TeamRef>().TeamId);
     LookThrough(Client());
     RunTicks(30);
-    ExpectInSight(Player(), Player("Bo"));
-    ExpectInSight(Player("Bo"), Player());
+    EXPECT_NE(Player("Bo").Get<Teams::TeamRef>().TeamId, Player().Get<Teams::TeamRef>().TeamId);
     See("back");
     AsBo([this] { See("back"); });
     if (!AreWhole()) return;
@@ -257,8 +253,9 @@ void FriendsTour::TellOverlaps() {
 }
 
 TEST_F(FriendsTour, MatchAfterMatch) {
-    ASSERT_NO_FATAL_FAILURE(TeamUp());
+    ASSERT_NO_FATAL_FAILURE(Meet());
     for (int match = 0; match < (AreWhole() ? m_matches : 3); ++match) {
+        ASSERT_NO_FATAL_FAILURE(TeamUp());
         ASSERT_NO_FATAL_FAILURE(GoIntoMatch());
         if (AreWhole())
             Fight();

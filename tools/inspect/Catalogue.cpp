@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstdio>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -45,10 +46,18 @@ int PrintInputs(Arguments) {
     return 0;
 }
 
+/// A number is never used again, because stored worlds and older programs know it. When you remove the component with the
+/// highest one, write the number here.
+static size_t FirstFree(std::string_view p_list, size_t p_count) {
+    static const std::map<std::string_view, size_t> LAST_REMOVED = {{"Game", 723}, {"World", 37}, {"Key", 397}};
+    const auto removed = LAST_REMOVED.find(p_list);
+    return removed == LAST_REMOVED.end() ? p_count : std::max(p_count, removed->second + 1);
+}
+
 static int PrintFreeNumbers() {
     for (const ContextTypes& types : AllTypes().AllContexts())
-        std::printf("%s: %zu\n", std::string(types.Context()).c_str(), types.Count());
-    std::printf("Key: %zu\n", AllTypes().KeyCount());
+        std::printf("%s: %zu\n", std::string(types.Context()).c_str(), FirstFree(types.Context(), types.Count()));
+    std::printf("Key: %zu\n", FirstFree("Key", AllTypes().KeyCount()));
     return 0;
 }
 

@@ -24,9 +24,8 @@ inline constexpr Method<OpenHoursClient, IsOpenRequest, IsOpenResponse> IsOpen{C
 struct WaitingLineRequest {
     std::string WorldInstance;
     std::vector<std::string> UserIds;
-    bool KeepsPlaces = false;  ///< these users can't go into a match now, and get their old places later
 };
-FIELDS(WaitingLineRequest, WorldInstance, UserIds, KeepsPlaces)
+FIELDS(WaitingLineRequest, WorldInstance, UserIds)
 
 struct WaitingLineStatus {
     std::vector<std::string> UserIds;

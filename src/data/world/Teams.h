@@ -139,9 +139,8 @@ INPUT(RefusePlayerInvitation, .From = Player, .PerTick = 4, .Bytes = 16, .MustAr
 /// Moves a player into a team. Only servers make it, after somebody has accepted.
 struct JoinTeam {
     uint32_t TeamId = 0;
-    bool IsReunion = false;  ///< friends form their team again after a match. To them, it is still the same one
 };
-FIELDS(JoinTeam, TeamId, IsReunion)
+FIELDS(JoinTeam, TeamId)
 COMPONENT(JoinTeam, .Commands = {154})
 
 struct LeaveTeam {};
@@ -191,7 +190,6 @@ namespace Drovix::Indices {
 struct TeamsByFaction : ManyByRule<uint32_t, In::Game> {};
 struct PendingJoinTeamRequest : Many<&Teams::PendingJoinTeamRequest::TeamId, In::Game> {};
 struct PlayerInvitation : One<&Teams::PlayerInvitation::PlayerId, In::Game> {};
-struct InvitationsOfTeam : Many<&Teams::PlayerInvitation::TeamId, In::Game> {};
 struct Team : One<&Teams::Team::Name, In::Game> {};
 struct TeamRef : Many<&Teams::TeamRef::TeamId, In::Game> {};
 struct JoinTeamRequestNotification : One<&Teams::Inputs::JoinTeamRequestNotification::RequestId, In::UI> {};

@@ -4,7 +4,6 @@
 #include "data/world/Episodes.h"
 #include "data/world/EpisodesConfig.h"
 #include "data/world/Factions.h"
-#include "data/world/LastTeam.h"
 #include "data/world/Logins.h"
 #include "data/world/Matchmaking.h"
 #include "data/world/Moderation.h"
@@ -22,8 +21,7 @@ void AddWorldTypes(TypeTable& p_types) {
         using namespace Episodes;
         p_types.Add<Episode, PhaseCompleted, EpisodeUserList, EpisodeGameOver, EpisodeResults, EpisodeResultsCinematic,
                     Episodes::HQ, HQSpawnPoint, InHQ, InExploration, PartOfOneExploration, WaitingLine, InWaitingLine,
-                    LastWaitingLine, RunningMatch, NoMatchServer, PhaseConfig, EpisodeResultsConfig,
-                    EpisodesConfigComponent>();
+                    LastWaitingLine, RunningMatch, PhaseConfig, EpisodeResultsConfig, EpisodesConfigComponent>();
     }
     {
         using namespace Episodes::Inputs;
@@ -48,7 +46,7 @@ void AddWorldTypes(TypeTable& p_types) {
     }
     {
         using namespace Teams;
-        p_types.Add<Team, TeamPlayerData, TeamPlayers, TeamRef, TeamNameRef, LastTeam, LookingForTeammates,
+        p_types.Add<Team, TeamPlayerData, TeamPlayers, TeamRef, TeamNameRef, LookingForTeammates,
                     PendingJoinTeamRequest, PlayerInvitation, TeamConfigComponent>();
     }
     {

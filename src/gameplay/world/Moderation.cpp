@@ -15,8 +15,6 @@
 #include "data/body/Players.h"
 #include "data/body/TransformCommands.h"
 #include "data/replication/Snapshots.h"
-#include "data/world/LastTeam.h"
-#include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "engine/Routine.h"
 #include "gameplay/world/teams/TeamsUtil.h"
@@ -100,10 +98,6 @@ private:
         p_player.Replace<Networking::Snapshots::PrivateToPlayer>({id});
         p_player.Replace<Transforms::Position>({});
         CreateCommand<Transforms::Teleport>(Role(), {}, id);
-        // Friends can't see the player any more, and need the place in the team. Without a last team, the player
-        // doesn't come back to them after a match.
-        p_player.TryRemove<Teams::LastTeam>();
-        CreateCommand<Teams::Inputs::LeaveTeam>(Role(), {}, id);
     }
 };
 

@@ -22,7 +22,6 @@
 #include "data/world/Users.h"
 #include "engine/input/Screen.h"
 #include "gameplay/social/Mutes.h"
-#include "gameplay/world/teams/TeamsUtil.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/touch/TouchReceivers.h"
 #include "presentation/ui/elements/Opening.h"
@@ -36,9 +35,7 @@ namespace Drovix::Moderation::UI {
 using namespace Drovix::UI;
 using Localization::TermTable::Translate;
 using Players::PlayerInfo;
-using Teams::UI::EWayTogether;
 using Teams::UI::TextAbout;
-using Teams::UI::WayTogether;
 
 static bool IsModerator(Contexts& p_client) {
     const auto* user = DB::UserDBUtil::Local(p_client.dB);
@@ -119,11 +116,11 @@ struct PlayerInfoSettings {
     Color DefaultNameColor{1, 1, 1, 1}, OtherPlaygroundColor{1, 0.92156863f, 0.015686275f, 1};
     LocalizedString ReportPopupTitle, TeamFullTerm, AlreadyInTeamTerm, InviteRequestSentTerm, ChangeNameTerm;
     LocalizedString ForceMuteTerm, CancelForceMuteTerm, BanTerm, UnbanTerm, BanPopupTitle;
-    LocalizedString JoinRequestSentTerm, InMatchTerm;
+    LocalizedString JoinRequestSentTerm;
 };
 FIELDS(PlayerInfoSettings, DefaultBackgroundColor, SameTeamBackgroundColor, DefaultNameColor, OtherPlaygroundColor,
        ReportPopupTitle, TeamFullTerm, AlreadyInTeamTerm, InviteRequestSentTerm, ChangeNameTerm, ForceMuteTerm,
-       CancelForceMuteTerm, BanTerm, UnbanTerm, BanPopupTitle, JoinRequestSentTerm, InMatchTerm)
+       CancelForceMuteTerm, BanTerm, UnbanTerm, BanPopupTitle, JoinRequestSentTerm)
 
 /// Shows one player, with a button for each possible action.
 class PlayerInfoView final
@@ -167,8 +164,7 @@ private:
         if (!IsLinked() || !IsNewTick() || !Entity().Has<PlayerInfo>()) return;
         if (m_mute->CurState() != IsMuted()) m_mute->UpdateState(IsMuted());
         if (m_isInSameTeam != IsInSameTeam()) UpdateBackground();
-        const bool canTeamUp = !m_isInSameTeam && !IsAsked();
-        if (m_teamUp->IsInteractable() != canTeamUp) m_teamUp->SetInteractable(canTeamUp);
+        if (m_teamUp->IsInteractable() == m_isInSameTeam) m_teamUp->SetInteractable(!m_isInSameTeam);
     }
 
     const PlayerInfo& Info() const { return Entity().Get<PlayerInfo>(); }
@@ -180,16 +176,6 @@ private:
     bool IsInSameTeam() const {
         const GameEntity* own = Standing::Team(Role());
         return own && own->Has<Teams::Team>() && own->Get<Teams::Team>().Name == Info().TeamName;
-    }
-
-    /// True while an invitation or a request of the local player waits for this player's answer.
-    bool IsAsked() const {
-        GameContext& game = Role().game;
-        const GameEntity* own = Standing::Team(Role());
-        const GameEntity *player = game.Find<Indices::PlayerByUser>(View(Info().UserId)),
-                         *theirs = game.Find<Indices::Team>(View(Info().TeamName));
-        return (player && own && Teams::IsInvited(game, *player, own->Get<Id>().Value)) ||
-               (theirs && Teams::UI::HasAskedToJoin(Role(), theirs->Get<Id>().Value));
     }
 
     void UpdateBackground() {
@@ -223,17 +209,16 @@ private:
             return JDebug::LogError("Local player team entity has no TeamPlayers component");
 
         const auto size = [](const GameEntity* p_team) { return std::ssize(p_team->Get<TeamPlayers>().PlayersData); };
-        const EWayTogether way = WayTogether(*own, *theirs);
         if (std::max(size(theirs), size(own)) >= Role().config.Unique<Teams::TeamConfigComponent>().PlayersPerTeam) {
             Tell(Translate(Get().TeamFullTerm));
-        } else if (way == EWayTogether::Invite) {
+        } else if (size(theirs) == 1) {
             Send<Teams::Inputs::InvitePlayer>({Info().UserId});
             Tell(Translate(Get().InviteRequestSentTerm));
-        } else if (way == EWayTogether::AskToJoin) {
-            Teams::UI::AskToJoin(Role(), theirs->Get<Id>().Value);
+        } else if (size(own) == 1) {
+            Send<Teams::Inputs::JoinTeamRequest>({theirs->Get<Id>().Value});
             Tell(Translate(Get().JoinRequestSentTerm));
         } else {
-            Tell(About(size(theirs) == 1 ? Get().InMatchTerm : Get().AlreadyInTeamTerm));
+            Tell(About(Get().AlreadyInTeamTerm));
         }
     }
     void Tell(std::string p_text) const { NotificationsUtil::CreateNotification(Role().uI, std::move(p_text)); }

@@ -30,7 +30,6 @@
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Invitation.h"
-#include "presentation/world/PlayPresses.h"
 #include "presentation/world/Standing.h"
 
 namespace Drovix::Episodes::UI {
@@ -67,39 +66,21 @@ struct OpenSocialMenuHandler : MenuOpener<Inputs::OpenSocialMenu, SocialMenu, &M
 struct HQOverlayUpdater : DrovSystem {
     void Execute() {
         UIEntity* menu = UI().UniqueEntity<CurrentMenu>();
-        if (IsInHQ()) {
-            m_ticksOutside = 0;
-            return SetDisplayed(Open<HQOverlay>(UI(), Config().Unique<OverlayConfigComponent>().HQ), !menu);
-        }
-        // When the world closes or opens, the player and the film by the campfire may change in different snapshots. A
-        // menu that the player is reading must stay open until the next snapshot.
-        constexpr int NEXT_SNAPSHOT = 5;
-        if (++m_ticksOutside < NEXT_SNAPSHOT) return;
-        // After a lost connection, the first snapshots come before the server knows whose client this is. The menu that
-        // the player was reading must stay open meanwhile, and so must the screen that shows what was just bought.
-        if (!LocalPlayerOf(Game()) && IsLoadingScreenUp(UI())) return;
-        if (UI().Is<HQOverlay>()) {
-            CloseTeamMenus();
-            // A friend may start the match while the player still looks at a reward. A command would be lost when the
-            // next tick begins with a replay.
-            CreateInput<Progression::Inputs::CloseGettingRewardOverlay>(Role());
-            CreateInput<Cards::UI::Inputs::CloseCardsBoosterOverlay>(Role());
-        }
+        if (IsInHQ()) return SetDisplayed(Open<HQOverlay>(UI(), Config().Unique<OverlayConfigComponent>().HQ), !menu);
+        if (!UI().Is<HQOverlay>()) return;
         Close<HQOverlay>(UI());
-        if (menu && (menu->Is<ProfileMenu>() || menu->Is<ShopMenu>() || menu->Has<CardsCollectionMenu>() ||
-                     menu->Is<SocialMenu>() || menu->Has<Progression::UI::AdventurePassMenu>()))
-            menu->Set<Destroyed>(true);
+        for (UIEntity& open : UI().GetGroup(
+                 AllOf<Menu>()
+                     .AnyOf<ProfileMenu, ShopMenu, CardsCollectionMenu, SocialMenu, Progression::UI::AdventurePassMenu,
+                            Teams::UI::TeamMenu, Teams::UI::TeamResearchMenu>()))
+            open.Set<Destroyed>(true);
+        // A friend may start the match while the player still looks at a reward. A command would be lost when the next
+        // tick begins with a replay.
+        CreateInput<Progression::Inputs::CloseGettingRewardOverlay>(Role());
+        CreateInput<Cards::UI::Inputs::CloseCardsBoosterOverlay>(Role());
     }
 
 private:
-    /// Closes the team menus when a match begins, because players wait in them, and they would cover the match's
-    /// opening. In the match, players can open them again.
-    void CloseTeamMenus() {
-        using namespace Teams::UI;
-        for (UIEntity& menu : UI().GetGroup(AllOf<Menu>().AnyOf<TeamMenu, TeamResearchMenu>()))
-            menu.Set<Destroyed>(true);
-    }
-
     bool IsInHQ() const {
         const GameEntity* player = LocalPlayerOf(Game());
         if (!player) return false;
@@ -107,8 +88,6 @@ private:
         const GameEntity* cinematic = Game().Find<Indices::Id>(player->Get<Cinematics::CinematicRef>().Id);
         return cinematic && cinematic->Is<TimedSessions::ClosedHoursCinematic>();
     }
-
-    int m_ticksOutside = 0;
 };
 
 struct HQOverlaySettings {
@@ -124,8 +103,8 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         Connect<CardsCollectionMenu, Cards::UI::Inputs::OpenCardsCollectionMenu>("Deck");
         Connect<ShopMenu, Shop::Inputs::OpenShopMenu>("Shop");
         Connect<Progression::UI::AdventurePassMenu, Progression::Inputs::OpenAdventurePassMenu>("Pass");
-        m_playButton->OnClick.Always([this](bool p_isPlay) {
-            if (IsLinked()) m_presses.Press(Role(), p_isPlay, p_isPlay ? m_idleSince : m_waitingSince);
+        m_playButton->OnClick.Always([this](bool) {
+            if (IsLinked()) Standing::PressPlay(Role());
         });
     }
 
@@ -138,15 +117,12 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         });
     }
 
-    void Initialize() override { m_waitingSince = m_inTownSince = Engine::GameTime(); }
+    void Initialize() override { m_inTownSince = Engine::GameTime(); }
 
     void OnUpdate() override {
         if (!IsLinked()) return;
-        // The key that led back from the last match must not lead into the next one. Neither must the key that saves a
-        // look or a name: players press it again when the server is slow.
-        if (IsLoadingScreenUp(Role().uI) || OfLocalPlayer<Drovix::Avatars::Custo::InAvatarCustomization>() ||
-            Role().uI.HasUnique<Players::UI::ChangeNameMenu>())
-            m_inTownSince = Engine::GameTime();
+        // The key that led back from the last match must not lead into the next one.
+        if (IsLoadingScreenUp(Role().uI)) m_inTownSince = Engine::GameTime();
         for (auto* key : {&m_playKey, &m_cancelKey})
             (*key)->SetEnabled(Engine::GameTime() > m_inTownSince + SECONDS_WITHOUT_KEY);
         ShowUser();
@@ -168,19 +144,17 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
                                                                         : Get().NoClaimWaitingPalette);
     }
 
-    void ShowWaiting() {
+    void ShowWaiting() const {
         const GameEntity* team = Standing::Team(Role());
-        const bool isWaiting = team && Standing::WantsToPlay(*team);
+        const bool isWaiting = team && Standing::WantsToPlay(Role());
         m_playButton->SetPlayState(isWaiting);
         m_waiting->SetAlpha(isWaiting ? 1 : 0);
-        (isWaiting ? m_idleSince : m_waitingSince) = Engine::GameTime();
         if (!isWaiting) return;
         m_waitingText->SetText(ReasonToWait(*team));
-        // A friend who waits beside a team that plays isn't in the team's line.
         const auto* line = team->TryGet<Episodes::InWaitingLine>();
-        const double waited = line ? Times::Duration::Between(line->StartTick, TimeHelpers::Now(Role())).Seconds()
-                                   : Engine::GameTime() - m_waitingSince;
-        const int seconds = std::max(0, static_cast<int>(waited));
+        const uint32_t now = TimeHelpers::Now(Role());
+        const auto waited = Times::Duration::Between(line ? line->StartTick : now, now);
+        const int seconds = std::max(0, static_cast<int>(waited.Seconds()));
         char text[8];
         std::snprintf(text, sizeof text, "%d:%02d", seconds / 60 % 60, seconds % 60);
         m_playButton->UpdateWaitingTimer(text);
@@ -188,7 +162,6 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
 
     std::string ReasonToWait(const GameEntity& p_team) const {
         using namespace Localization;
-        if (p_team.Is<Episodes::NoMatchServer>()) return TermTable::Translate({"Hub.NoMatchServer"});
         const auto* match = p_team.TryGet<Episodes::RunningMatch>();
         if (!match) return TermTable::Translate({"Hub.Waiting"});
         const auto rest = Times::Duration::Between(TimeHelpers::Now(Role()), match->LastTick);
@@ -224,9 +197,6 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     Part<Engine::CanvasGroup> m_waiting{*this, "Waiting"};
     Part<Engine::Label> m_waitingText{*this, "Waiting"};
     double m_inTownSince = 0;
-    double m_waitingSince = 0;
-    double m_idleSince = -INFINITY;  ///< since then, the button says "Play"
-    Episodes::PlayPresses m_presses;
 };
 
 /// Moves the player to the other faction.

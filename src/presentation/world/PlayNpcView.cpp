@@ -2,7 +2,6 @@
 #include "core/views/Listed.h"
 #include "presentation/ui/widgets/View.h"
 #include "presentation/world/NpcPins.h"
-#include "presentation/world/PlayPresses.h"
 #include "presentation/world/Standing.h"
 
 namespace Drovix::Episodes::Matchmaking {
@@ -19,10 +18,9 @@ DERIVED_FIELDS(PlayNpcSettings, NpcPinsSettings, ReadyTerm, NotReadyTerm, ReadyB
 class PlayNpcView final : public GameView<PlayNpcSettings> {
     void Initialize() override {
         m_pins.Create(Role().uI, Get(), [view = Engine::Ref<PlayNpcView>(this)] {
-            if (view && view->IsLinked()) view->m_presses.Press(view->Role(), !view->m_isReady, view->m_shownSince);
+            if (view && view->IsLinked()) Standing::PressPlay(view->Role());
         });
         Show(false);
-        m_shownSince = -INFINITY;  // no friend has pressed anything
         OnUpdate();
     }
 
@@ -30,21 +28,17 @@ class PlayNpcView final : public GameView<PlayNpcSettings> {
         if (!IsLinked() || !m_pins.Button.Get()) return;
         m_pins.Place();
         m_pins.Button.Get()->Set<PinHide>(!Standing::IsWorldOpen(Role()));
-        const GameEntity* team = Standing::Team(Role());
-        if (team && Standing::WantsToPlay(*team) != m_isReady) Show(!m_isReady);
+        if (Standing::WantsToPlay(Role()) != m_isReady) Show(!m_isReady);
     }
 
     void Show(bool p_isReady) {
         m_isReady = p_isReady;
-        m_shownSince = Engine::GameTime();
         m_pins.Button.Get()->Replace<PinText>({Translate(p_isReady ? Get().ReadyTerm : Get().NotReadyTerm)});
         m_pins.Button.Get()->Replace<PinGradient>(p_isReady ? Get().ReadyBtnColor : Get().NotReadyBtnColor);
     }
 
     NpcPins m_pins{*this};
     bool m_isReady = false;
-    double m_shownSince = 0;
-    PlayPresses m_presses;
 };
 
 }

@@ -6,9 +6,13 @@
 #include "core/localization/TermTable.h"
 #include "data/backend/RecordCache.h"
 #include "data/body/Players.h"
+#include "data/meta/Cards.h"
+#include "data/meta/CardsConfig.h"
+#include "data/meta/CardsUI.h"
 #include "data/meta/Progression.h"
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
+#include "data/world/Spawning.h"
 #include "data/world/Teams.h"
 #include "data/world/TimedSessions.h"
 #include "data/world/Users.h"
@@ -16,6 +20,7 @@
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
 #include "gameplay/world/teams/TeamsUtil.h"
+#include "net/inputs/InputService.h"
 #include "presentation/ui/widgets/ProgressBars.h"
 
 namespace Drovix::Standing {
@@ -27,8 +32,20 @@ GameEntity* Team(Contexts& p_client) {
     return player ? Teams::TeamOf(p_client.game, *player) : nullptr;
 }
 
-bool WantsToPlay(const GameEntity& p_team) {
-    return p_team.Has<Episodes::InWaitingLine>() || p_team.Is<Episodes::InExploration>();
+bool WantsToPlay(Contexts& p_client) {
+    const GameEntity *player = LocalPlayerOf(p_client.game), *team = Team(p_client);
+    return (team && team->Has<Episodes::InWaitingLine>()) || (player && player->Is<Episodes::InExploration>());
+}
+
+void PressPlay(Contexts& p_client) {
+    const GameEntity* player = LocalPlayerOf(p_client.game);
+    const GameEntity* companion = player ? p_client.game.Find<Indices::CardsDeck>(player->Get<Id>().Value) : nullptr;
+    if (!companion) return;
+    const size_t cards = companion->Get<Cards::CardsDeck>().Cards.size();
+    if (WantsToPlay(p_client) || cards == p_client.config.Unique<Cards::CardsConfigComponent>().DeckSize)
+        CreateInput<Episodes::Spawning::Inputs::ToggleWantToPlay>(p_client);
+    else
+        CreateInput<Cards::UI::Inputs::OpenCardsCollectionMenu>(p_client);
 }
 
 bool IsWorldOpen(Contexts& p_client) {

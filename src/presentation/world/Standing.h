@@ -12,8 +12,11 @@ namespace Drovix::Standing {
 
 /// The local player's team. Null without a local player, and until the client knows the team.
 GameEntity* Team(Contexts& p_client);
-/// True when the team is in the waiting line, or already plays.
-bool WantsToPlay(const GameEntity& p_team);
+/// True when the player's team is in the waiting line, or the player already plays.
+bool WantsToPlay(Contexts& p_client);
+/// For the buttons that say "Play" or "Cancel": puts the player's team into the waiting line, or takes it out. To play,
+/// the player needs a whole deck. Otherwise, the deck's menu opens.
+void PressPlay(Contexts& p_client);
 /// True also until the server has sent the opening hours.
 bool IsWorldOpen(Contexts& p_client);
 

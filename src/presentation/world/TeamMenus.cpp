@@ -142,9 +142,9 @@ class TeamMembersView final : public ATeamPlayersView {
 };
 
 struct TeamEntrySettings {
-    LocalizedString InviteRequestSentTerm, JoinRequestSentTerm, TeamFullTerm, AlreadyInTeamTerm, InMatchTerm;
+    LocalizedString InviteRequestSentTerm, JoinRequestSentTerm, TeamFullTerm, AlreadyInTeamTerm;
 };
-FIELDS(TeamEntrySettings, InviteRequestSentTerm, JoinRequestSentTerm, TeamFullTerm, AlreadyInTeamTerm, InMatchTerm)
+FIELDS(TeamEntrySettings, InviteRequestSentTerm, JoinRequestSentTerm, TeamFullTerm, AlreadyInTeamTerm)
 
 class TeamResearchEntryView final : public Engine::ComponentWith<TeamEntrySettings, ATeamPlayersView> {
     void OnStart() override {
@@ -178,16 +178,14 @@ private:
         const GameEntity* own = Standing::Team(Role());
         if (!own || !own->Has<TeamPlayers>()) return JDebug::Log("Local player team entity is corrupted.");
 
-        const EWayTogether way = WayTogether(*own, Entity());
-        if (way == EWayTogether::Invite) {
+        if (theirs->PlayersData.size() == 1) {
             Send<Teams::Inputs::InvitePlayer>({theirs->PlayersData.begin()->UserId});
             Tell(Translate(Get().InviteRequestSentTerm));
-        } else if (way == EWayTogether::AskToJoin) {
-            AskToJoin(Role(), Entity().Get<Id>().Value);
+        } else if (own->Get<TeamPlayers>().PlayersData.size() == 1) {
+            Send<Teams::Inputs::JoinTeamRequest>({Entity().Get<Id>().Value});
             Tell(Translate(Get().JoinRequestSentTerm));
         } else {
-            const bool isAlone = theirs->PlayersData.size() == 1;
-            Tell(TextAbout(isAlone ? Get().InMatchTerm : Get().AlreadyInTeamTerm, "PLAYER_NAME", NamesOf(*theirs)));
+            Tell(TextAbout(Get().AlreadyInTeamTerm, "PLAYER_NAME", NamesOf(*theirs)));
         }
         Send<BackToPreviousMenu>();
     }

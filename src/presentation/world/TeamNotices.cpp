@@ -5,10 +5,13 @@
 #include "core/components/TimeComponents.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
+#include "data/world/Users.h"
+#include "gameplay/social/Mutes.h"
 
 namespace Drovix::Teams::UI {
 
 using namespace Teams::Inputs;
+using Audio::Voice::HasMuted;
 using NotificationsUtil::CreateNotification;
 
 namespace {
@@ -30,21 +33,25 @@ protected:
 
 }
 
+/// Those whom the player has muted get a "no" from the client, and the player is not asked.
 struct JoinTeamRequestNotificationCreator : ANoticeSystem {
     static constexpr auto Whom = AllOf<PendingJoinTeamRequest>();
     /// Dozens may want to join somebody who is well known. Their questions would take all places on the screen for
-    /// minutes, and the player would miss all other notices. In a match, those say where help is needed.
-    static constexpr size_t MOST_AT_ONCE = 2, MOST_IN_MATCH = 1;
+    /// minutes, and the player would miss all other notices.
+    static constexpr size_t MOST_AT_ONCE = 2;
 
     void Initialize() { m_asked = UI().GetGroup(AllOf<JoinTeamRequestNotification>()); }
     void Update(GameEntity& p_request) {
-        if (m_asked.size() >= (Player().Is<Episodes::InExploration>() ? MOST_IN_MATCH : MOST_AT_ONCE)) return;
         const auto& [team, asker, name, refusers] = p_request.Get<PendingJoinTeamRequest>();
         const uint32_t id = p_request.Get<Id>().Value;
         const auto* own = Player().TryGet<TeamRef>();
         if (!own || own->TeamId != team || refusers.Contains(PlayerId())) return;
         // A client's clock is ahead of the server's, so the client must check the timer itself.
         if (UI().Find<Indices::JoinTeamRequestNotification>(id) || p_request.Is<Times::TimerFinished>()) return;
+        const GameEntity* player = Game().Find<Indices::Id>(asker);
+        if (player && HasMuted(Role(), player->GetOrDefault<Users::UserRef>().UserID))
+            return CreateInput<RefuseJoinTeamRequest>(Role(), {id});
+        if (m_asked.size() >= MOST_AT_ONCE) return;
 
         UIEntity& notice =
             CreateNotification(UI(), TextAbout(Settings().JoinRequestNotificationTerm, "PLAYER_NAME", View(name)));
@@ -66,6 +73,7 @@ struct JoinTeamRequestNotificationDestroyer : ANoticeSystem {
     }
 };
 
+/// Answers invitations of muted players with "no", too.
 struct PlayerInvitationNotificationCreator : ANoticeSystem {
     static constexpr auto Whom = AllOf<PlayerInvitation>();
 
@@ -75,13 +83,19 @@ struct PlayerInvitationNotificationCreator : ANoticeSystem {
         if (invited != PlayerId() || !team || !team->Has<TeamPlayers>()) return;
         // The notice may end some ticks before the client hears that the invitation has ended.
         if (p_invitation.Is<Times::TimerFinished>()) return;
+        const uint32_t id = p_invitation.Get<Id>().Value;
+        for (const TeamPlayerData& host : team->Get<TeamPlayers>().PlayersData)
+            if (HasMuted(Role(), host.UserId)) {
+                if (std::exchange(m_asked, id) != id) CreateInput<RefusePlayerInvitation>(Role());
+                return;
+            }
         if (UIEntity* shown = UI().UniqueEntity<PlayerInvitationNotification>()) {
             // Another team may have asked right after the guest's "no". The old notice must go, because it names the
             // first team.
-            if (m_asked != p_invitation.Get<Id>().Value) shown->Set<Destroyed>(true);
+            if (m_asked != id) shown->Set<Destroyed>(true);
             return;
         }
-        m_asked = p_invitation.Get<Id>().Value;
+        m_asked = id;
 
         UIEntity& notice = CreateNotification(UI(), TextAbout(Settings().PlayerInvitationNotificationTerm, "TEAM_NAME",
                                                               NamesOf(team->Get<TeamPlayers>())));
@@ -91,7 +105,7 @@ struct PlayerInvitationNotificationCreator : ANoticeSystem {
     }
 
 private:
-    uint32_t m_asked = 0;  ///< the invitation that is shown
+    uint32_t m_asked = 0;  ///< the last invitation
 };
 
 struct PlayerInvitationNotificationDestroyer : ANoticeSystem {

@@ -4,7 +4,6 @@
 
 #include "backend/users/UserDBUtil.h"
 #include "core/base/CLIOptions.h"
-#include "core/life/TimeHelpers.h"
 #include "data/avatars/Animation.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/avatars/Avatars.h"
@@ -23,7 +22,6 @@
 #include "data/world/Factions.h"
 #include "data/world/Spawning.h"
 #include "data/world/Worlds.h"
-#include "gameplay/world/matchmaking/MatchmakingUtil.h"
 #include "telemetry/analytics/Creators.h"
 
 namespace Drovix::Analytics {
@@ -218,7 +216,6 @@ struct SocialEmoteEventCreator : OnAdded<Player, UserRef, Avatars::Animation::Em
     }
 };
 
-/// A player who has just joined is on the team's list only from the next tick on, so the list has only the others.
 struct SocialJoinLeaveaTeamEventCreator : OnAdded<UserRef, TeamRef> {
     static constexpr ETrigger When = ETrigger::AddedOrRemoved;
     void Update(GameEntity& p_player) {
@@ -241,10 +238,7 @@ struct UIClickedPlayCancelEventCreator : OnCommand<Episodes::Spawning::Inputs::T
         const GameEntity& player = p_command.Target();
         if (!TeamOf(player)) return;
         const auto size = static_cast<int32_t>(TeamOf(player)->PlayersData.size());
-        const uint32_t team = player.Get<TeamRef>().TeamId;
-        const auto* line = PartOf<Episodes::InWaitingLine>(team);
-        const auto& changes = Role().State<Episodes::Matchmaking::LineChanges>();
-        if (line && changes.MayUndo(team, player.Get<Id>().Value, TimeHelpers::Now(Role())))
+        if (const auto* line = PartOf<Episodes::InWaitingLine>(player.Get<TeamRef>().TeamId))
             Tell<UIClickedCancelEvent>(&player, {size, std::trunc(SecondsSince(line->StartTick))});
         else
             Tell<UIClickedPlayEvent>(&player, {size});

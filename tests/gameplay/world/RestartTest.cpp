@@ -74,7 +74,6 @@ World WorldOf(GameContext& p_game) {
                                                      "PointOfInterest",
                                                      "Team",
                                                      "TeamPlayers",
-                                                     "LastTeam",
                                                      "AimAssistEnabled"};
     const ContextTypes& types = TypesOfProgram().Of("Game");
     World world;

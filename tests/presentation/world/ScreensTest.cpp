@@ -69,14 +69,12 @@ TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
     const auto press = [&](size_t p_cards) {
         SetDeck(p_cards);
         Hold({EKey::Enter});
-        return Standing::WantsToPlay(*Standing::Team(Client));
+        return Standing::WantsToPlay(Client);
     };
     EXPECT_FALSE(press(full)) << "the player may still press the key that led to the town";
     RunTicks(60);
     // Nothing looks after the waiting line now, so nobody is sent into a match meanwhile.
     Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
-    EXPECT_FALSE(press(0));
-    Game.Await("the notice", [] { return Shows("Your cards are on their way. Try again in a moment."); });
     SetDeck(full);
     for (int presses = 0; presses < 2; ++presses) {
         Engine::Feed::Press(EKey::Enter);
@@ -85,11 +83,12 @@ TEST_F(Screens, PlayNeedsAFullDeckAndCancelDoesNot) {
         RunTicks(4);
     }
     RunTicks(15);
-    EXPECT_TRUE(Standing::WantsToPlay(*Standing::Team(Client))) << "two hasty presses are one";
+    EXPECT_TRUE(Standing::WantsToPlay(Client)) << "two hasty presses are one";
     EXPECT_TRUE(Shows("Cancel"));
     RunTicks(30);
     EXPECT_FALSE(press(full - 1));
     EXPECT_FALSE(press(full - 1));
+    EXPECT_TRUE(Client.uI.HasUnique<Cards::UI::CardsCollectionMenu>());
 }
 
 TEST_F(Screens, AnIncompleteDeckKeepsThePlayerInItsMenuUntilTheTeamWaitsForAMatch) {
@@ -130,54 +129,16 @@ TEST_F(Screens, TheCharacterTakesATeamIntoTheLineAndOut) {
     Hold({EKey::Escape});
     for (const bool waits : {true, false}) {
         Hold({EKey::E});
-        EXPECT_EQ(Standing::WantsToPlay(*Standing::Team(Client)), waits);
+        EXPECT_EQ(Standing::WantsToPlay(Client), waits);
         EXPECT_EQ(Shows("Let's go!"), !waits);
+        RunTicks(30);
     }
-
-    GameEntity& team = *Game.Server().game.Find<Indices::Id>(IdOf(*Standing::Team(Client)));
-    team.Add<InWaitingLine>({});
-    RunTicks(90);
-    team.Remove<InWaitingLine>();
-    RunTicks(10);
-    for (const bool waits : {false, true}) {
-        Hold({EKey::E});
-        EXPECT_EQ(Standing::WantsToPlay(*Standing::Team(Client)), waits) << "a friend has just pressed the button";
-        RunTicks(40);
-    }
-}
-
-TEST_F(Screens, AMenuStaysOpenWhenTheWorldClosesAndOpensAgain) {
-    Tap("Profile");
-    GameEntity& film = Game.Server().game.CreateEntity();
-    Game.OnServer(ME).Add<Cinematics::CinematicRef>({IdOf(film)});
-    RunTicks(3);
-    film.Set<TimedSessions::ClosedHoursCinematic>(true);
-    RunTicks(15);
-    EXPECT_TRUE(Client.uI.HasUnique<HQ::UI::ProfileMenu>());
-    Game.OnServer(ME).Remove<Cinematics::CinematicRef>();
-    RunTicks(15);
-    EXPECT_TRUE(Client.uI.HasUnique<HQ::UI::ProfileMenu>());
-}
-
-TEST_F(Screens, APlayerCannotAskTwiceBeforeTheAnswer) {
-    const auto canTeamUp = [] { return Engine::FindTouchable("TeamUp").value().IsInteractable; };
-    Hold({EKey::Tab});
-    EXPECT_TRUE(canTeamUp());
-    Tap("TeamUp");
-    RunTicks(15);
-    EXPECT_FALSE(canTeamUp());
-    for (const int guest : {0, 1})
-        if (Game.Server().game.Find<Indices::PlayerInvitation>(IdOf(Game.OnServer(guest))))
-            CreateInput<Teams::Inputs::RefusePlayerInvitation>(Game.Match.Client(guest));
-    RunTicks(15);
-    EXPECT_TRUE(canTeamUp());
 }
 
 TEST_F(Screens, APlayerInvitesIsAskedToTakeAThirdAndLeaves) {
     Search();
     EXPECT_FALSE(Shows("user2")) << "its own team";
     Tap("user0");
-    RunTicks(15);  // to read it
     CreateInput<Teams::Inputs::AcceptPlayerInvitation>(Game.Match.Client(0));
     RunTicks(15);
     EXPECT_EQ(TeamSize(ME), 2);
@@ -325,16 +286,6 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     EXPECT_FALSE(Shows("Level reached"));
     Tap("Back to the village");
     Await("Profile");
-}
-
-TEST_F(Screens, AMenuOfTheHubIsStillThereAfterALostConnection) {
-    Hold({EKey::O});
-    Client.uI.CreateEntity().Add<Drovix::UI::LoadingScreenRequest>(
-        {.Reason = Drovix::UI::ELoadingScreenReason::BackToTownLoading});
-    Client.dB.UniqueEntity<Users::LocalUser>()->Set<Users::LocalUser>(false);
-    RunTicks(5);
-    ASSERT_FALSE(LocalPlayerOf(Client.game));
-    EXPECT_TRUE(Client.uI.Is<Drovix::UI::CurrentMenu>());
 }
 
 TEST_F(Screens, TheRowAboutAPlayerAndTheNewsOfAKnockOutMakeWay) {

@@ -214,12 +214,9 @@ TEST(Analytics, WhatTwoPlayersDoTogetherIsToldOfEach) {
         {[&] { CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, annsPlayer); },
          {{"UI - Clicked Play", {{"TeamSize", 2}}}}},
         {[&] {
-             // Friends who press at nearly the same time both want to play.
+             online.RunTicks(30);
              CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, bosPlayer);
-             online.RunTicks(20);
-             CreateCommand<Spawning::Inputs::ToggleWantToPlay>(server, {}, bosPlayer);
-             // Until Ann knows of it, her next press counts as another "Cancel".
-             online.RunTicks(21);
+             online.RunTicks(30);
          },
          {{"UI - Clicked Cancel", {{"TeamSize", 2}}}}},
     };

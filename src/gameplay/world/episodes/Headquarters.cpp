@@ -16,7 +16,6 @@
 #include "data/realm/GameDesign.h"
 #include "data/realm/Realms.h"
 #include "data/world/Episodes.h"
-#include "data/world/LastTeam.h"
 #include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "gameplay/realm/RealmUtil.h"
@@ -82,13 +81,9 @@ private:
         return p_player.Has<Transforms::Position>() && p_player.Has<Transforms::Rotation>() &&
                Zones::ZonesUtil::StandsIn<HQ>(Game(), p_player);
     }
-    /// Friends who come back from a match have left their team, and are about to be one again.
     static bool AreFriends(const GameEntity& p_one, const GameEntity& p_other) {
-        const auto share = [&]<class T>(Text T::*p_name) {
-            const Text& name = p_one.GetOrDefault<T>().*p_name;
-            return !IsEmpty(name) && name == p_other.GetOrDefault<T>().*p_name;
-        };
-        return share(&Teams::TeamNameRef::TeamName) || share(&Teams::LastTeam::Name);
+        const Text& team = p_one.GetOrDefault<Teams::TeamNameRef>().TeamName;
+        return !IsEmpty(team) && team == p_other.GetOrDefault<Teams::TeamNameRef>().TeamName;
     }
 
     /// There is room for some twenty players around the points. When it is taken, others arrive further away, where

@@ -9,7 +9,6 @@
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
 #include "data/world/Matchmaking.h"
-#include "data/world/RunningMatch.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "engine/Routine.h"
@@ -33,9 +32,6 @@ struct SessionListener final : DB::AWatcher<Api::SessionEvent, Api::SessionList>
         // it. The services may send them at once, to a server that was away for so long that its session has ended.
         const bool isStopping = EpisodeUtil::PhaseOf(Game()) != EPhase::None && !Game().HasUnique<EpisodeUserList>();
         if (!m_users || isStopping) return;
-        std::erase_if(*m_users, [&cancels = Role().State<LateCancels>().Users](const Text& p_user) {
-            return cancels.contains(View(p_user));
-        });
         SetSessionUsers(Game(), *std::exchange(m_users, {}));
         Game().UniqueEntity<EpisodeUserList>()->Change<EpisodeUserList>(
             [this](auto& p_list) { p_list.SessionStart = m_start; });
@@ -149,33 +145,7 @@ struct TeamInExplorationUpdater : DrovSystem {
         bool isPlaying = false;
         for (const GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value))
             isPlaying |= member.Is<InExploration>();
-        if (!isPlaying && p_team.Is<InExploration>()) WaitForNextMatch(p_team);
         p_team.Set<InExploration>(isPlaying);
-    }
-
-private:
-    /// Friends who found no seat beside the team keep their places in the line. The others have just played, and may
-    /// want to do something else. So they leave the team, as after every match, and are invited again.
-    void WaitForNextMatch(GameEntity& p_team) const {
-        const InWaitingLine* longest = nullptr;
-        std::vector<GameEntity*> others;
-        for (GameEntity& member : Game().Find<Indices::PlayersByTeam>(p_team.Get<Id>().Value)) {
-            // Such a player can't be invited now, and comes back to the team.
-            if (member.Has<Players::PlayerDisconnected>()) continue;
-            const auto* wait = member.TryGet<InWaitingLine>();
-            if (!wait)
-                others.push_back(&member);
-            else if (!longest || wait->StartTick < longest->StartTick)
-                longest = wait;
-        }
-        if (!longest) return;
-        p_team.Replace<InWaitingLine>(*longest);
-        p_team.TryRemove<RunningMatch>();
-        p_team.Set<NoMatchServer>(false);
-        for (GameEntity* player : others) {
-            player->Remove<Teams::TeamRef>();
-            player->TryRemove<Teams::TeamNameRef>();
-        }
     }
 };
 
@@ -187,15 +157,12 @@ struct MissingPlayerSessionLeaver : DrovSystem {
         // opens again.
         const bool isTooLate = TimedSessions::IsClosed(Game()) && EpisodeUtil::PhaseOf(Game()) == EPhase::None;
         for (const Text& user : UsersIn<EpisodeUserList>(Game()))
-            if (isTooLate || !CanPlay(View(user))) CreateCommand<LeaveSession>(Role(), {user});
+            if (isTooLate || !IsInWorld(View(user))) CreateCommand<LeaveSession>(Role(), {user});
     }
 
 private:
-    /// A banned player may stay connected, but must not keep the seat from others.
-    bool CanPlay(std::string_view p_user) const {
-        if (const GameEntity* player = Game().Find<Indices::PlayerByUser>(p_user))
-            return !player->Is<Moderation::Banned>();
-        return World().Find<Indices::WorldPlayerByUser>(p_user);
+    bool IsInWorld(std::string_view p_user) const {
+        return Game().Find<Indices::PlayerByUser>(p_user) || World().Find<Indices::WorldPlayerByUser>(p_user);
     }
 };
 
@@ -210,9 +177,7 @@ struct LeaveSessionHandler : CommandHandler<LeaveSession> {
     void Handle(const LeaveSession& p_leave, const Command&) override {
         const std::string user(View(p_leave.UserId));
         if (m_leaving.contains(user)) return;
-        // When the world closes before the match has begun, friends stay a team.
-        const GameEntity* player = Game().Find<Indices::PlayerByUser>(user);
-        if (player && EpisodeUtil::PhaseOf(Game()) != EPhase::None)
+        if (const GameEntity* player = Game().Find<Indices::PlayerByUser>(user))
             CreateCommand<Teams::Inputs::LeaveTeam>(Role(), {}, player->Get<Id>().Value);
         if (!CLIOptions::MatchmakingDisabled()) return m_routines.Start(Remove(user));
         if (GameEntity* list = Game().UniqueEntity<EpisodeUserList>())

@@ -107,28 +107,18 @@ struct TeamPlayersUpdater : DrovSystem {
             });
         };
         if (listed.size() == m_members.size() && std::ranges::all_of(m_members, isKnown)) return;
-        // A player who has been away for too long leaves the team without a command. Friends must know that they have
-        // to invite this player again.
-        for (const TeamPlayerData& member : listed)
-            if (!IsMember(member.UserId) && HasLeftWorld(View(member.UserId)))
-                NotifyTeam(Role(), p_team.Get<Id>().Value,
-                           Config().Unique<TeamConfigComponent>().PlayerLeftNotificationTerm, member.DisplayName);
         TeamPlayers players;
         for (const auto& [user, name] : m_members) players.PlayersData.Add({*user, *name});
         p_team.Replace<TeamPlayers>(std::move(players));
     }
 
 private:
-    bool HasLeftWorld(std::string_view p_user) const {
-        return !Game().Find<Indices::PlayerByUser>(p_user) && !World().Find<Indices::WorldPlayerByUser>(p_user);
-    }
-    bool IsMember(const Text& p_user) const {
-        return std::ranges::any_of(m_members, [&](const auto& p_member) { return *p_member.first == p_user; });
-    }
     void Note(const auto& p_player) {
         const auto* user = p_player.template TryGet<UserRef>();
         const auto* name = p_player.template TryGet<PlayerName>();
-        if (user && name && !IsMember(user->UserID)) m_members.emplace_back(&user->UserID, &name->Value);
+        const auto isUser = [&](const auto& p_member) { return *p_member.first == user->UserID; };
+        if (user && name && std::ranges::none_of(m_members, isUser))
+            m_members.emplace_back(&user->UserID, &name->Value);
     }
 
     ChangeFlag m_news;

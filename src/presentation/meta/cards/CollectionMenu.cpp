@@ -149,10 +149,7 @@ class CardsCollectionMenuView final : public Engine::ComponentWith<CollectionMen
     }
 
     /// A team that waits for its match keeps its decks.
-    bool MayEdit() const {
-        const GameEntity* team = Standing::Team(Role());
-        return !team || !Standing::WantsToPlay(*team);
-    }
+    bool MayEdit() const { return !Standing::WantsToPlay(Role()); }
 
     /// None while the server reads the cards again.
     std::optional<Holdings> UserCards() const {

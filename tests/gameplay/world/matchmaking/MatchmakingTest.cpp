@@ -1,12 +1,9 @@
 #include "core/components/NetworkComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "data/ai/Arena.h"
-#include "data/cinematics/Cinematics.h"
 #include "data/meta/Bank.h"
 #include "data/meta/Progression.h"
 #include "data/world/EpisodesConfig.h"
-#include "data/world/LastTeam.h"
-#include "data/world/Moderation.h"
 #include "data/world/RunningMatch.h"
 #include "gameplay/world/matchmaking/MatchmakingUtil.h"
 #include "gameplay/world/teams/TeamsUtil.h"
@@ -51,14 +48,16 @@ TEST_F(LocalLine, AnyMemberPutsTheWholeTeamInAndTakesItOut) {
     EXPECT_TRUE(Players.OnClient(1).Has<InWaitingLine>());
     EXPECT_EQ(UsersIn<WaitingLine>(Server.game), (Names{"user0", "user1"}));
     CreateInput<Inputs::FlushWaitingLineInput>(Players.Match.Client());
-    Players.Match.RunTicks(20);
+    Players.Match.RunTicks(30);
     Toggle(1);
     EXPECT_FALSE(Players.OnClient(0).Has<InWaitingLine>());
     EXPECT_EQ(UsersIn<WaitingLine>(Server.game), Names());
     EXPECT_EQ(Session(), Names()) << "only the staff may flush";
-    for (const int player : {0, 1, 2})
-        EXPECT_EQ(WasTold(Players.Match.Client(player), "user1 cancelled the search for a match"), player == 0)
-            << player;
+    for (const int player : {0, 1, 2}) {
+        Contexts& client = Players.Match.Client(player);
+        EXPECT_EQ(WasTold(client, "user0 started the search for a match"), player == 1) << player;
+        EXPECT_EQ(WasTold(client, "user1 cancelled the search for a match"), player == 0) << player;
+    }
 }
 
 TEST_F(LocalLine, FriendsWhoPressPlayTogetherWaitAndThoseWhoCancelTogetherDoNot) {
@@ -68,12 +67,12 @@ TEST_F(LocalLine, FriendsWhoPressPlayTogetherWaitAndThoseWhoCancelTogetherDoNot)
         Players.Match.RunTicks(ticksBetween);
         Toggle(1);
         EXPECT_TRUE(Players.OnServer(0).Has<InWaitingLine>()) << ticksBetween;
-        Players.Match.RunTicks(20);
+        Players.Match.RunTicks(30);
         CreateInput<ToggleWantToPlay>(Players.Match.Client(0));
         Players.Match.RunTicks(ticksBetween);
         Toggle(1);
         EXPECT_FALSE(Players.OnServer(0).Has<InWaitingLine>()) << ticksBetween;
-        Players.Match.RunTicks(20);
+        Players.Match.RunTicks(30);
     }
 }
 
@@ -131,230 +130,32 @@ TEST_F(LocalLine, AFreeSeatGoesToTheTeamThatHasWaitedLongest) {
     }
 }
 
-TEST_F(LocalLine, AMemberWhoMissedTheStartFollowsTheTeamAndOneWhoHasLeftItDoesNot) {
+TEST_F(LocalLine, AFriendWhoJoinsATeamThatPlaysPressesPlayLikeAnybodyElse) {
     Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config = {4, {1}, {900}}; });
-    Join(1, 0);
-    Join(2, 0);
     StartEpisode(Players.Match);
-    SetSessionUsers(Server.game, {"user0", "user2"});
+    SetSessionUsers(Server.game, {"user0"});
     Players.Match.RunTicks(10);
-    EXPECT_EQ(Session(), (Names{"user0", "user2", "user1"}));
-    CreateCommand<Inputs::LeaveSession>(Server, {"user2"});
-    Players.Match.RunTicks(20);
-    EXPECT_EQ(Session(), (Names{"user0", "user1"}));
-}
-
-TEST_F(LocalLine, AFriendWhoFindsNoSeatReadsHowLongTheMatchLastsUntilOneIsFreeOrTheFriendGivesUp) {
-    Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config = {2, {1}, {900}}; });
     Join(1, 0);
-    StartEpisode(Players.Match);
-    SetSessionUsers(Server.game, {"user0", "user1"});
-    for (const int friends : {2, 3}) Join(friends, 0);
-    Players.Match.RunTicks(10);
-    EXPECT_EQ(Session(), (Names{"user0", "user1"}));
-    EXPECT_TRUE(TeamOnClient(2).Has<RunningMatch>());
-    CreateCommand<Inputs::LeaveSession>(Server, {"user1"});
-    Players.Match.RunTicks(10);
-    EXPECT_EQ(Session(), (Names{"user0", "user2"})) << "one seat is enough for one of them";
-    EXPECT_TRUE(TeamOnClient(3).Has<RunningMatch>());
-    Toggle(3);
-    EXPECT_FALSE(TeamOnClient(3).Is<InExploration>()) << "a friend who waits no more leaves the team";
-    EXPECT_FALSE(TeamOnClient(2).Has<RunningMatch>()) << "nobody waits any more";
-    CreateCommand<Inputs::LeaveSession>(Server, {"user0"});
-    Players.Match.RunTicks(10);
-    EXPECT_EQ(Players.OnServer(3).Get<Teams::TeamRef>().TeamId, Players.OnServer(0).Get<Teams::TeamRef>().TeamId);
-}
-
-TEST_F(LocalLine, AFriendWhoFoundNoSeatKeepsThePlaceForTheNextMatchAndTheOthersAreAsked) {
-    Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config = {2, {1}, {900}}; });
-    Join(1, 0);
-    StartEpisode(Players.Match);
-    SetSessionUsers(Server.game, {"user0", "user1"});
-    Join(2, 0);
-    Players.Match.RunTicks(10);
-    ASSERT_TRUE(Players.OnClient(2).Has<InWaitingLine>());
-    const uint32_t since = Players.OnServer(2).Get<InWaitingLine>().StartTick;
-    Server.game.ReplaceUnique<Episode>({EPhase::Ended});
-    Players.Match.RunTicks(10);
-    EXPECT_EQ(UsersIn<WaitingLine>(Server.game), Names()) << "the others can still answer";
-    ASSERT_TRUE(TeamOnClient(2).Has<InWaitingLine>());
-    EXPECT_EQ(TeamOnClient(2).Get<InWaitingLine>().StartTick, since);
-    size_t asked = 0;
-    for (const GameEntity& invitation : Server.game.GetGroup(AllOf<Teams::PlayerInvitation>())) {
-        EXPECT_EQ(invitation.Get<Teams::PlayerInvitation>().TeamId, IdOf(TeamOnClient(2)));
-        ++asked;
-    }
-    EXPECT_EQ(asked, 2);
-    EXPECT_TRUE(AreTogether()) << "whatever they answer";
-    ASSERT_TRUE(Players.Match.RunUntil([&] { return !Session().empty(); }, 1800));
-    EXPECT_EQ(Session(), Names{"user2"});
-}
-
-TEST_F(LocalLine, FriendsWhoComeBackOneByOneAreOneTeamAgainWithoutStrangers) {
-    Join(1, 0);
-    Join(2, 0);
-    StartEpisode(Players.Match);
-    SetSessionUsers(Server.game, {"user0", "user1", "user2", "user3"});
-    Players.Match.RunTicks(10);
-    Join(4, 0);  // finds no seat in the match
-    for (const char* user : {"user3", "user1", "user0", "user2"}) {
-        CreateCommand<Inputs::LeaveSession>(Server, {user});
-        Players.Match.RunTicks(10);
-        for (const GameEntity& invitation : Server.game.GetGroup(AllOf<Teams::PlayerInvitation>())) {
-            const uint32_t guest = invitation.Get<Teams::PlayerInvitation>().PlayerId;
-            EXPECT_EQ(guest, IdOf(Players.OnServer(4))) << "only a friend who waits for the next match is asked";
-            CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(Server, {}, guest);
-        }
-        Players.Match.RunTicks(10);
-    }
-    const uint32_t team = Players.OnServer(1).Get<Teams::TeamRef>().TeamId;
-    EXPECT_EQ(Players.OnServer(4).Get<Teams::TeamRef>().TeamId, team);
-    EXPECT_EQ(Players.OnServer(0).Get<Teams::TeamRef>().TeamId, team);
-    EXPECT_EQ(Players.OnServer(2).Get<Teams::TeamRef>().TeamId, team);
-    EXPECT_NE(Players.OnServer(3).Get<Teams::TeamRef>().TeamId, team);
-    EXPECT_EQ(Players.Match.Errors(), "");
-}
-
-TEST_F(LocalLine, AFriendWhoComesFromTheFilmOfTheResultsIsAskedToJoinTheOneWhoWaits) {
-    Join(1, 0);
-    StartEpisode(Players.Match);
-    Server.game.ReplaceUnique<Episode>({EPhase::Result});
-    CreateCommand<Inputs::LeaveSession>(Server, {"user1"});
-    Players.Match.RunTicks(10);
+    Players.Match.RunTicks(30);
+    EXPECT_EQ(Session(), Names{"user0"});
     Toggle(1);
-    Players.OnServer(0).Add<Cinematics::CinematicRef>({IdOf(Server.game.CreateEntity())});
-    CreateCommand<Inputs::LeaveSession>(Server, {"user0"});
+    EXPECT_EQ(Session(), (Names{"user0", "user1"}));
     Players.Match.RunTicks(10);
-    EXPECT_TRUE(Server.game.Find<Indices::PlayerInvitation>(IdOf(Players.OnServer(0))));
-}
-
-TEST_F(LocalLine, AFriendWhoIsAwayForAMomentAfterTheMatchIsInTheTeamToo) {
-    Join(1, 0);
-    StartEpisode(Players.Match);
-    SetSessionUsers(Server.game, {"user0", "user1"});
-    Players.Match.RunTicks(10);
-    CreateCommand<Inputs::LeaveSession>(Server, {"user0"});
-    Players.Match.RunTicks(10);
-    Players.Match.Disconnect(0);
-    Players.Match.RunTicks(10);
+    EXPECT_FALSE(TeamOnClient(0).Has<InWaitingLine>());
     CreateCommand<Inputs::LeaveSession>(Server, {"user1"});
     Players.Match.RunTicks(10);
-    EXPECT_FALSE(AreTogether());
-    Players.Match.LogIn(0, "user0");
-    Players.Match.RunTicks(10);
-    EXPECT_TRUE(AreTogether());
+    EXPECT_FALSE(AreTogether()) << "who leaves the match also leaves the team";
 }
 
-struct LocalLineAfterAnAbsence : LocalLine, testing::WithParamInterface<bool> {};
-INSTANTIATE_TEST_SUITE_P(WithAndWithoutTheResults, LocalLineAfterAnAbsence, testing::Bool());
-
-TEST_P(LocalLineAfterAnAbsence, AFriendFollowsTheOthersIntoTheNextMatch) {
-    Configure<MatchmakingConfigComponent>(Server, [](auto& p_config) { p_config = {4, {1}, {900}}; });
-    for (const int guest : {1, 2}) Join(guest, 0);
-    StartEpisode(Players.Match);
-    SetSessionUsers(Server.game, {"user0", "user1", "user2"});
+TEST_F(LocalLine, ATeamGoesIntoTheMatchWithAllItsMembersIfOneIsConnected) {
+    Join(1, 0);
+    for (const int player : {0, 2}) Toggle(player);
+    for (const int player : {1, 2}) Players.Match.Disconnect(player);
     Players.Match.RunTicks(10);
-    Players.Match.Disconnect(0);
-    for (const char* user : {"user1", "user2"}) {
-        CreateCommand<Inputs::LeaveSession>(Server, {user});
-        Players.Match.RunTicks(10);
-    }
-    Server.game.ReplaceUnique<Episode>({EPhase::Result});
-    if (GetParam()) CreateCommand<Inputs::LeaveSession>(Server, {"user0"});  // the server has closed the results
-    Toggle(1);
-    Players.Match.RunTicks(10);
-    Server.game.ReplaceUnique<Episode>({EPhase::Ended});
-    Players.Match.RunTicks(10);
-    EXPECT_EQ(UsersIn<WaitingLine>(Server.game), (Names{"user1", "user2"}));
+    EXPECT_EQ(UsersIn<WaitingLine>(Server.game), (Names{"user0", "user1"}));
     CreateCommand<Inputs::FlushWaitingLine>(Server);
     Players.Match.RunTicks(10);
-    EXPECT_EQ(Session(), (Names{"user1", "user2"}));
-    CreateCommand<Episodes::Inputs::StartGameSession>(Server);
-    Players.Match.LogIn(0, "user0");
-    EXPECT_TRUE(Players.Match.RunUntil([&] { return Session().size() == 3; }));
-    EXPECT_TRUE(AreTogether());
-}
-
-TEST_F(LocalLine, FriendsWhoLeaveTheMatchTogetherStayATeam) {
-    for (const int guest : {1, 2}) Join(guest, 0);
-    StartEpisode(Players.Match);
-    SetSessionUsers(Server.game, {"user0", "user1", "user2"});
-    Players.Match.RunTicks(10);
-    for (const char* user : {"user0", "user1", "user2"}) CreateCommand<Inputs::LeaveSession>(Server, {user});
-    Players.Match.RunTicks(10);
-    EXPECT_EQ(Teams::TeamOf(Server.game, Players.OnServer(0))->Get<Teams::TeamPlayers>().PlayersData.size(), 3u)
-        << "all have left in one tick";
-}
-
-TEST_F(LocalLine, TwoFriendsFindEachOtherAfterTheMatchThoughTheThirdHasGone) {
-    const auto changeSides = [&] { SetFaction(Server, "user0", "occult"); };
-    const std::pair<const char*, std::function<void()>> ways[] = {
-        {"changes sides", changeSides},
-        {"leaves the team", [&] { CreateInput<Teams::Inputs::LeaveTeam>(Players.Match.Client(0)); }},
-        {"closes the window", [&] { Players.Match.Disconnect(0); }}};
-    for (const bool isEarly : {true, false}) {
-        for (const auto& [way, go] : ways) {
-            Players.Match.LogIn(0, "user0");
-            SetFaction(Server, "user0", "fixers");
-            Players.Match.RunTicks(10);
-            for (const int guest : {1, 2}) Join(guest, 0);
-            StartEpisode(Players.Match);
-            SetSessionUsers(Server.game, {"user0", "user1", "user2"});
-            Players.Match.RunTicks(10);
-            for (const char* user : {"user0", "user1", "user2"}) {
-                CreateCommand<Inputs::LeaveSession>(Server, {user});
-                Players.Match.RunTicks(10);
-                if (user == std::string(isEarly ? "user0" : "user1")) go();
-                Players.Match.RunTicks(10);
-            }
-            EXPECT_EQ(Players.OnServer(1).Get<Teams::TeamRef>().TeamId,
-                      Players.OnServer(2).Get<Teams::TeamRef>().TeamId)
-                << way << ", early: " << isEarly;
-        }
-    }
-}
-
-TEST_F(LocalLine, FriendsWhoBecomeATeamInTheMatchAreOneAfterItToo) {
-    StartEpisode(Players.Match);
-    SetSessionUsers(Server.game, {"user0", "user1"});
-    Players.Match.RunTicks(10);
-    Join(1, 0);
-    ASSERT_TRUE(AreTogether());
-    for (const char* user : {"user0", "user1"}) {
-        CreateCommand<Inputs::LeaveSession>(Server, {user});
-        Players.Match.RunTicks(10);
-    }
-    EXPECT_TRUE(AreTogether());
-}
-
-TEST_F(LocalLine, FriendsAreATeamAgainAlsoWhenTheBackendTakesItsTimeToEndTheirSession) {
-    Join(1, 0);
-    StartEpisode(Players.Match);
-    SetSessionUsers(Server.game, {"user0", "user1", "user2"});
-    Players.Match.RunTicks(10);
-    for (const int player : {0, 1}) CreateCommand<Teams::Inputs::LeaveTeam>(Server, {}, IdOf(Players.OnServer(player)));
-    Players.Match.RunTicks(10);
-    EXPECT_FALSE(AreTogether());
-    SetSessionUsers(Server.game, {"user2"});
-    Players.Match.RunTicks(10);
-    EXPECT_TRUE(AreTogether());
-}
-
-TEST_F(LocalLine, FriendsWhoLeaveTheResultsEarlyAreInTheTeamOfTheOthers) {
-    for (const std::vector<std::string>& early : {std::vector<std::string>{"user0"}, {"user0", "user1"}}) {
-        for (const int guest : {1, 2, 3}) Join(guest, 0);
-        StartEpisode(Players.Match);
-        SetSessionUsers(Server.game, {"user0", "user1", "user2", "user3"});
-        Players.Match.RunTicks(10);
-        for (const std::string& user : early) {
-            CreateCommand<Inputs::LeaveSession>(Server, {user});
-            Players.Match.RunTicks(10);
-        }
-        Server.game.ReplaceUnique<Episode>({EPhase::Ended});
-        Players.Match.RunTicks(15);
-        EXPECT_EQ(Teams::TeamOf(Server.game, Players.OnServer(0))->Get<Teams::TeamPlayers>().PlayersData.size(), 4u)
-            << early.size();
-    }
+    EXPECT_EQ(Session(), (Names{"user0", "user1"}));
 }
 
 TEST_F(LocalLine, FriendsWhoWatchTheResultsUntilTheMatchEndsStayATeam) {
@@ -365,22 +166,6 @@ TEST_F(LocalLine, FriendsWhoWatchTheResultsUntilTheMatchEndsStayATeam) {
     Server.game.ReplaceUnique<Episode>({EPhase::Ended});
     Players.Match.RunTicks(10);
     EXPECT_TRUE(AreTogether());
-}
-
-TEST_F(LocalLine, ABannedPlayerIsPutIntoNoMatchAndLosesTheSeatInOne) {
-    Join(1, 0);
-    Players.OnServer(1).Set<Moderation::Banned>(true);
-    Players.OnServer(2).Set<Moderation::Banned>(true);
-    for (const int player : {0, 2}) Toggle(player);
-    EXPECT_EQ(UsersIn<WaitingLine>(Server.game), Names{"user0"});
-    CreateCommand<Inputs::FlushWaitingLine>(Server);
-    Players.Match.RunTicks(5);
-    EXPECT_EQ(Session(), Names{"user0"});
-
-    SetSessionUsers(Server.game, {"user0", "user3"});
-    Players.OnServer(3).Set<Moderation::Banned>(true);
-    Players.Match.RunTicks(5);
-    EXPECT_EQ(Session(), Names{"user0"});
 }
 
 TEST_F(LocalLine, NobodyIsFlushedIntoAMatchThatIsDecided) {
@@ -459,101 +244,22 @@ TEST_F(OnlineLine, AServerGetsNoMatchWhileAnotherProgramHasItsPort) {
     WAIT(Online, Online.Services.CallsTo(watch) == 2);
 }
 
-TEST_F(OnlineLine, APlayerWhoClosesTheWindowIsPutIntoNoMatchAndFindsTheOldPlaceAgain) {
+TEST_F(OnlineLine, APlayerWhoClosesTheWindowWaitsAgainWhenItIsOpen) {
     GameEntity& ann = Arrive("Ann");
     Toggle(ann);
     WAIT(Online, Online.Stored("SELECT user FROM waiting") == Online.IdOf("Ann"));
     const auto returnLater = HangUp(0);
-    WAIT(Online, Online.Stored("SELECT user FROM waiting WHERE away_since > 0") != "");
+    WAIT(Online, Online.Stored("SELECT user FROM waiting") == "");
     Online.Services.Skip(std::chrono::seconds(60));
     Online.RunTicks(20);
     EXPECT_EQ(StoredSession(), "");
     returnLater();
-    WAIT(Online, HasArrived(ann)) << "she has waited long enough";
-}
-
-TEST_F(OnlineLine, AMatchTakesNobodyWhileFriendsFromTheLastOneAskEachOther) {
-    GameEntity& ann = Arrive("Ann");
-    Online.Services.Player("Bob");  // of the other faction
-    GameEntity& cyd = Arrive("Cyd");
-    for (const GameEntity* player : {&ann, &cyd}) Toggle(*player);
-    WAIT(Online, Online.Stored("SELECT CAST(COUNT(*) AS TEXT) FROM waiting WHERE away_since IS NULL") == "2");
-    for (GameEntity* player : {&ann, &cyd}) player->Add<Teams::LastTeam>({"Owls"});
-    WAIT(Online, Online.Stored("SELECT CAST(COUNT(*) AS TEXT) FROM waiting WHERE away_since > 0") == "2");
+    WAIT(Online, Online.Stored("SELECT user FROM waiting") == Online.IdOf("Ann"));
     Online.Services.Skip(std::chrono::seconds(10));
-    Online.RunTicks(20);
-    EXPECT_EQ(StoredSession(), "");
-    EXPECT_TRUE(ann.Has<InWaitingLine>());
-    GameEntity& guest = Server->game.Find<Indices::PlayerInvitation>(IdOf(ann)) ? ann : cyd;
-    CreateCommand<Teams::Inputs::AcceptPlayerInvitation>(*Server, {}, IdOf(guest));
-    WAIT(Online, StoredSession() != "");
-    EXPECT_EQ(Online.Stored("SELECT CAST(COUNT(*) AS TEXT) FROM session_users"), "2");
-    EXPECT_EQ(Teams::TeamOf(Server->game, ann), Teams::TeamOf(Server->game, cyd));
+    WAIT(Online, HasArrived(ann));
 }
 
-TEST_F(OnlineLine, WhoeverPressesPlayJoinsTheFriendsWhoWaitAndHaveAsked) {
-    GameEntity& ann = Arrive("Ann");
-    Online.Services.Player("Bob");  // of the other faction
-    GameEntity& cyd = Arrive("Cyd");
-    Toggle(ann);
-    Online.RunTicks(30);
-    for (GameEntity* player : {&ann, &cyd}) player->Add<Teams::LastTeam>({"Owls"});
-    WAIT(Online, Server->game.Find<Indices::PlayerInvitation>(IdOf(cyd)));
-    Toggle(cyd);
-    WAIT(Online, Teams::TeamOf(Server->game, ann) == Teams::TeamOf(Server->game, cyd));
-    EXPECT_TRUE(Teams::TeamOf(Server->game, ann)->Has<InWaitingLine>());
-}
-
-TEST_F(OnlineLine, APlayerWhoHasCancelledIsInNoMatchAlsoWhenTheServicesHearOfItLate) {
-    GameEntity& ann = Arrive("Ann");
-    for (const bool changesMind : {false, true}) {
-        Toggle(ann);
-        WAIT(Online, ann.Has<InWaitingLine>());
-        Online.RunTicks(15);
-        Online.Services.Hold("world.v1.WaitingLine/RemovePlayers");
-        Toggle(ann);
-        Online.Services.Skip(std::chrono::seconds(100));
-        WAIT(Online, StoredSession() == "main");
-        Online.RunTicks(60);
-        EXPECT_FALSE(ann.Is<InExploration>());
-        if (changesMind) Toggle(ann);
-        Online.Services.Heal();
-        WAIT(Online, StoredSession() == "");
-        EXPECT_TRUE(ann.Is<InHQ>());
-    }
-    WAIT(Online, ann.Has<InWaitingLine>());
-    Online.Services.Skip(std::chrono::seconds(100));
-    WAIT(Online, HasArrived(ann)) << "she wants to play again";
-}
-
-TEST_F(OnlineLine, AFriendWhoCancelsTheSearchTakesNobodyOutOfAMatchOnAnotherServer) {
-    GameEntity& ann = Arrive("Ann");
-    Online.Services.Player("Bob");
-    const std::string bob = Online.IdOf("Bob");
-    {
-        Services::Call call(Online.Services.Store());
-        call.Db.Run("INSERT INTO sessions (server, started) VALUES ('second', ?)", {call.Now});
-        call.Db.Run("INSERT INTO session_users (user, server) VALUES (?, 'second')", {bob});
-        call.Commit();
-    }
-    WorldEntity& playing = Server->world.CreateEntity();
-    playing.Add<Users::UserRef>({bob});
-    playing.Add<Players::PlayerName>({"Bob"});
-    playing.Add<Teams::TeamNameRef>(ann.Get<Teams::TeamNameRef>());
-    playing.Set<Players::Player>(true);
-    const auto& team = *Teams::TeamOf(Server->game, ann);
-    WAIT(Online, team.Get<Teams::TeamPlayers>().PlayersData.size() == 2);
-
-    Toggle(ann);
-    WAIT(Online, ann.Has<InWaitingLine>());
-    Online.RunTicks(15);
-    Toggle(ann);
-    WAIT(Online, !ann.Has<InWaitingLine>());
-    WAIT(Online, Server->State<LateCancels>().Users.empty());
-    EXPECT_EQ(Online.Stored("SELECT user FROM session_users"), bob);
-}
-
-TEST_F(OnlineLine, APlayerWhoIsAwayAtTheStartFollowsTheTeamIntoTheMatch) {
+TEST_F(OnlineLine, APlayerWhoIsAwayAtTheStartComesBackIntoTheMatchOfTheTeam) {
     GameEntity& ann = Arrive("Ann");
     Online.Services.Player("Bob");  // of the other faction
     GameEntity& cyd = Arrive("Cyd");
@@ -562,10 +268,9 @@ TEST_F(OnlineLine, APlayerWhoIsAwayAtTheStartFollowsTheTeamIntoTheMatch) {
     const auto returnLater = HangUp(1);
     WAIT(Online, cyd.Has<Players::PlayerDisconnected>());
     ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
-    EXPECT_FALSE(cyd.Is<InExploration>());
+    EXPECT_TRUE(cyd.Is<InExploration>());
     returnLater();
-    WAIT(Online, HasArrived(cyd));
-    EXPECT_TRUE(HasArrived(ann));
+    WAIT(Online, HasArrived(cyd) && !cyd.Has<Players::PlayerDisconnected>());
 }
 
 TEST_F(OnlineLine, AMatchFromTheLineToPointsAndMoneyInTheBackend) {
@@ -622,13 +327,7 @@ TEST_F(OnlineLine, ALateTeamJoinsTheRunningMatchAndTwoMayLeaveItAtOnce) {
 }
 
 TEST_F(OnlineLine, ALateTeamWaitsForTheNextMatchWhenThisOneIsDecided) {
-    Configure<EpisodesConfigComponent>(*Server, [](auto& p_config) {
-        p_config.PhaseConfigs = {{EPhase::Exploration, Times::Duration::FromMinutes(600)}};
-    });
-    Configure<MatchmakingConfigComponent>(*Server, [](auto& p_config) { p_config.MaxPlayersPerFaction = 1; });
     GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
-    Online.Services.Player("Cyd");  // of the other faction than Bob
-    GameEntity& dan = Arrive("Dan");
     ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
     Server->game.ReplaceUnique<Episode>({EPhase::Result});
     Toggle(bob);
@@ -637,97 +336,7 @@ TEST_F(OnlineLine, ALateTeamWaitsForTheNextMatchWhenThisOneIsDecided) {
     WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Get") > passes + 1);
     EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/JoinPlayer"), 0);
     EXPECT_TRUE(Teams::TeamOf(Server->game, bob)->Has<RunningMatch>());
-    Toggle(dan);
-    const auto endOfWait = [&](const GameEntity& p_player) {
-        return Teams::TeamOf(Server->game, p_player)->GetOrDefault<RunningMatch>().LastTick;
-    };
-    WAIT(Online, endOfWait(dan) != 0);
-    EXPECT_GT(endOfWait(dan), endOfWait(bob) + 10'000) << "Bob comes first, and his match takes its time";
     WAIT(Online, Online.Stored("SELECT server FROM sessions WHERE is_decided") == "main");
-}
-
-TEST_F(OnlineLine, AFriendWhoComesLateGetsAFreeServerAndWithoutOneTheSeatOfABot) {
-    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob"), &cyd = Arrive("Cyd"), &dan = Arrive("Dan");
-    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
-    MakeSessionsOlder(20 * Services::MINUTE);
-    Online.AddServer("second");
-    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Watch") == 2);
-    Toggle(bob);
-    WAIT(Online, Online.Stored("SELECT user FROM waiting") == Online.IdOf("Bob"));
-    Online.Services.Skip(std::chrono::seconds(10));
-    WAIT(Online, Online.Stored("SELECT user FROM session_users WHERE server = 'second'") == Online.IdOf("Bob"));
-    EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/JoinPlayer"), 0) << "a new match is better than an old one";
-    Toggle(dan);
-    const auto serverOfDan = [&] {
-        return Online.Stored("SELECT server FROM session_users JOIN users ON users.id = user WHERE name = 'Dan'");
-    };
-    WAIT(Online, serverOfDan() != "");
-    EXPECT_EQ(serverOfDan(), "second") << "the younger match";
-    Online.StopServer(1);
-    Toggle(cyd);
-    WAIT(Online, HasArrived(cyd)) << "not sent to a server that is away";
-    EXPECT_TRUE(HasArrived(ann));
-}
-
-TEST_F(OnlineLine, InACrowdNobodyLosesThePlaceInTheLineForTheEndOfAMatch) {
-    Configure<MatchmakingConfigComponent>(*Server, [](auto& p_config) { p_config.MaxPlayersPerFaction = 1; });
-    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
-    Online.Services.Player("Cyd");  // of the other faction than Bob
-    GameEntity& dan = Arrive("Dan");
-    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
-    MakeSessionsOlder(20 * Services::MINUTE);
-    for (const GameEntity* player : {&bob, &dan}) Toggle(*player);
-    WAIT(Online, bob.Has<InWaitingLine>());
-    const int passes = Online.Services.CallsTo("world.v1.Sessions/Get");
-    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Get") > passes + 1);
-    EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/JoinPlayer"), 0);
-    Toggle(dan);
-    WAIT(Online, HasArrived(bob));
-}
-
-TEST_F(OnlineLine, AMatchIsNoOlderAfterItsHostHasSlept) {
-    Configure<EpisodesConfigComponent>(*Server, [](auto& p_config) {
-        p_config.PhaseConfigs = {{EPhase::Exploration, Times::Duration::FromMinutes(600)}};
-    });
-    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
-    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
-    MakeSessionsOlder(60 * Services::MINUTE);
-    Toggle(bob);
-    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/JoinPlayer") == 1);
-}
-
-TEST_F(OnlineLine, AFriendWhoCameTooLateForTheTeamsMatchGetsIntoTheNextOne) {
-    GameEntity& ann = Arrive("Ann");
-    Online.Services.Player("Bob");  // of the other faction
-    GameEntity& cyd = Arrive("Cyd");
-    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
-    Server->game.ReplaceUnique<Episode>({EPhase::Result});
-    WAIT(Online, Online.Stored("SELECT server FROM sessions WHERE is_decided") == "main");
-    CreateCommand<Teams::Inputs::JoinTeam>(*Server, {ann.Get<Teams::TeamRef>().TeamId}, IdOf(cyd));
-    WAIT(Online, cyd.Has<InWaitingLine>());
-    Online.Services.Skip(std::chrono::seconds(10));
-    Server->game.ReplaceUnique<Episode>({EPhase::Ended});
-    WAIT(Online, HasArrived(cyd));
-    EXPECT_FALSE(ann.Is<InExploration>()) << "nobody has asked her";
-}
-
-TEST_F(OnlineLine, TheReasonToWaitOutlastsACallThatFails) {
-    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
-    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
-    Server->game.ReplaceUnique<Episode>({EPhase::Result});
-    Toggle(bob);
-    const auto team = [&] { return Teams::TeamOf(Server->game, bob); };
-    WAIT(Online, team()->Has<RunningMatch>());
-    const std::string get = "world.v1.Sessions/Get";
-    Online.Services.Fail(get);
-    const int calls = Online.Services.CallsTo(get);
-    WAIT(Online, Online.Services.CallsTo(get) >= calls + 3);
-    EXPECT_TRUE(team()->Has<RunningMatch>());
-    EXPECT_FALSE(team()->Is<NoMatchServer>());
-    WAIT(Online, team()->Is<NoMatchServer>());
-    Online.Services.Heal();
-    WAIT(Online, !team()->Is<NoMatchServer>());
-    WAIT(Online, team()->Has<RunningMatch>());
 }
 
 TEST_F(OnlineLine, TheEndOfASessionIsReportedUntilTheBackendHasIt) {
@@ -769,22 +378,6 @@ TEST_F(OnlineLine, AMatchFromABackupEndsWhenAnotherSessionHasBegun) {
     Online.Services.Start();
     WAIT(Online, Phase() == EPhase::None);
     WAIT(Online, HasArrived(ann));
-}
-
-TEST_F(OnlineLine, ATeamStillWaitsAfterACrashOfItsServer) {
-    Toggle(Arrive("Ann"));
-    WAIT(Online, Online.Stored("SELECT user FROM waiting") != "");
-    WAIT(Online, Online.Stored("SELECT key FROM shared_state WHERE category = 2") != "");
-    Online.AddServer("second");
-    Online.StopServer(0);
-    Server = &Online.AddServer("main");
-    const auto isTeamWaiting = [&] {
-        const GameEntity* ann = Find("Ann");
-        const GameEntity* team = ann ? Teams::TeamOf(Server->game, *ann) : nullptr;
-        return team && team->Has<InWaitingLine>();
-    };
-    WAIT(Online, isTeamWaiting());
-    EXPECT_NE(Online.Stored("SELECT user FROM waiting"), "") << "the old place";
 }
 
 TEST_F(OnlineLine, ARestartedServerKeepsThePlayersOfItsSession) {

@@ -14,7 +14,6 @@
 #include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
-#include "data/world/LastTeam.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
@@ -209,37 +208,6 @@ TEST_F(SharedWorld, ATeamFromTheLastMomentOnAnotherServerStillCounts) {
     WAIT(Online, !onSecond.Is<InExploration>());
     WAIT(Online, onSecond.Get<TeamNameRef>().TeamName == "Owls");
     EXPECT_EQ(player()->Get<TeamNameRef>().TeamName, "Owls");
-}
-
-TEST_F(SharedWorld, FriendsWhoWereInAMatchOnAnotherServerAreOneTeamAgainWithTheOneWhoFoundNoSeat) {
-    const std::string ann = Online.IdOf("Ann"), bob = Online.IdOf("Bob"), cyd = Online.IdOf("Cyd"),
-                      dan = Online.IdOf("Dan"), eve = Online.IdOf("Eve");  // Bob and Dan are of the other faction
-    for (const std::string& friendOfAnn : {ann, cyd, eve}) {
-        WorldEntity& player = Second.world.CreateEntity();
-        player.Add<Users::UserRef>({friendOfAnn});
-        player.Add<PlayerName>({"Friend"});
-        if (friendOfAnn == eve)
-            player.Add<TeamNameRef>({"Owls"});
-        else
-            player.Add<Teams::LastTeam>({"Owls"});
-        player.Set<Episodes::InExploration>(friendOfAnn != eve);
-        player.Set<Players::Player>(true);
-        WAIT(Online, Main.world.Find<Indices::WorldPlayerByUser>(friendOfAnn));
-    }
-    const auto teamOf = [&](const std::string& p_user) {
-        const GameEntity* player = Main.game.Find<Indices::PlayerByUser>(p_user);
-        return player ? player->GetOrDefault<Teams::TeamRef>().TeamId : 0;
-    };
-    Contexts& clientOfEve = Online.AddPlayer("Eve");
-    WAIT(Online, teamOf(eve) != 0);
-    for (const char* name : {"Ann", "Cyd"}) Online.AddPlayer(name);
-    WAIT(Online, teamOf(ann) != 0);
-    for (const std::string& other : {cyd, eve}) WAIT(Online, teamOf(ann) == teamOf(other));
-
-    CreateInput<Teams::Inputs::LeaveTeam>(clientOfEve);
-    WAIT(Online, teamOf(eve) != teamOf(ann));
-    Online.RunTicks(30);
-    EXPECT_NE(teamOf(eve), teamOf(ann)) << "nobody is brought back to a team that she has left";
 }
 
 TEST_F(SharedWorld, WhatIsReceivedIsNotSentBack) {

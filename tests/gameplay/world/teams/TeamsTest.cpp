@@ -1,6 +1,4 @@
-#include "data/cinematics/Cinematics.h"
-#include "data/world/LastTeam.h"
-#include "data/world/Moderation.h"
+#include "data/audio/Voice.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "tests/TestEpisode.h"
 
@@ -35,19 +33,12 @@ struct Teaming : testing::Test {
     void Invite(int p_host, int p_guest) { Send<InvitePlayer>(p_host, {TestPlayers::NameOf(p_guest)}); }
     void Join(int p_guest, int p_host) {
         Invite(p_host, p_guest);
-        Players.Match.RunTicks(10);  // to read it
         Send<AcceptPlayerInvitation>(p_guest);
     }
     uint32_t Ask(int p_player, int p_member) {
         Send<JoinTeamRequest>(p_player, {IdOf(TeamOn(p_member))});
         const GameEntity* request = Game().GetGroup(AllOf<PendingJoinTeamRequest>()).Single();
         return request ? IdOf(*request) : 0;
-    }
-    void Ban(int p_player) {
-        Moderation::BannedUsers banned = Players.Match.Server().dB.UniqueOrDefault<Moderation::BannedUsers>();
-        banned.Ids.emplace_back(TestPlayers::NameOf(p_player));
-        Players.Match.Server().dB.ReplaceUnique(std::move(banned));
-        Players.Match.RunTicks(10);
     }
     bool WasTold(int p_player, const std::string& p_text) {
         return Drovix::WasTold(Players.Match.Client(p_player), p_text);
@@ -92,12 +83,6 @@ TEST_F(Teaming, OneMemberAcceptsARequestAndOnlyAllRefuseIt) {
     EXPECT_EQ(SizeOfTeam(2), 3u);
     EXPECT_EQ(Ask(2, 3), 0u);
     EXPECT_TRUE(Players.Match.Log.Contains("Error joining team: already in a team"));
-
-    request = Ask(3, 0);
-    for (const int away : {1, 2}) Players.Match.Disconnect(away);
-    Players.Match.RunTicks(10);
-    Send<RefuseJoinTeamRequest>(0, {request});
-    EXPECT_TRUE(WasTold(3, "Your request was refused")) << "nobody else can answer";
 }
 
 TEST_F(Teaming, ARequestTakesNobodyAwayFromNewFriends) {
@@ -112,7 +97,6 @@ TEST_F(Teaming, ARequestTakesNobodyAwayFromNewFriends) {
 TEST_F(Teaming, FriendsWhoAskEachOtherAnswerOnlyOnce) {
     Invite(0, 1);
     ASSERT_NE(Ask(1, 0), 0u);
-    Players.Match.RunTicks(10);  // to read it
     Send<AcceptPlayerInvitation>(1);
     EXPECT_EQ(SizeOfTeam(0), 2u);
     EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
@@ -121,7 +105,6 @@ TEST_F(Teaming, FriendsWhoAskEachOtherAnswerOnlyOnce) {
     Send<AcceptJoinTeamRequest>(0, {Ask(2, 0)});
     EXPECT_EQ(SizeOfTeam(0), 3u);
     EXPECT_EQ(Count<PlayerInvitation>(), 0u);
-    for (const int guest : {1, 2}) EXPECT_FALSE(WasTold(guest, "Nobody has answered your request"));
 }
 
 TEST_F(Teaming, AHostWhoGoesToAnotherTeamCanInviteTheSameGuestThere) {
@@ -136,25 +119,6 @@ TEST_F(Teaming, NobodyIsAskedAboutARequestWhenTheTeamIsFull) {
     ASSERT_NE(Ask(4, 0), 0u);
     for (const int guest : {1, 2, 3}) Join(guest, 0);
     EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
-    EXPECT_TRUE(WasTold(4, "The team is full"));
-}
-
-TEST_F(Teaming, NobodyAsksAllTeamsAtOnce) {
-    for (int member = 0; member < 4; ++member) Send<JoinTeamRequest>(4, {IdOf(TeamOn(member))});
-    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 3u);
-    EXPECT_TRUE(WasTold(4, "Three teams already have your request. Wait for an answer."));
-}
-
-TEST_F(Teaming, FriendsHearOfAMemberWhoGoesToAnotherTeam) {
-    Invite(0, 1);
-    Join(2, 1);
-    Send<AcceptPlayerInvitation>(1);
-    EXPECT_EQ(SizeOfTeam(1), 2u);
-    EXPECT_TRUE(WasTold(2, "user1 left the team"));
-    EXPECT_FALSE(WasTold(1, "user1 left the team"));
-    Invite(3, 1);
-    EXPECT_TRUE(WasTold(3, "user1 can't be invited right now. Try again in a minute."))
-        << "the menu showed user1 alone";
 }
 
 TEST_F(Teaming, WhatNobodyAnswersEndsByItself) {
@@ -167,7 +131,6 @@ TEST_F(Teaming, WhatNobodyAnswersEndsByItself) {
     EXPECT_EQ(Count<PlayerInvitation>(), 1u);
     Players.Match.RunTicks(40);
     EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
-    EXPECT_TRUE(WasTold(1, "Nobody has answered your request"));
     EXPECT_EQ(Count<PlayerInvitation>(), 0u);
     Send<AcceptPlayerInvitation>(3);
     EXPECT_EQ(SizeOfTeam(3), 1u);
@@ -185,18 +148,6 @@ TEST_F(Teaming, AGuestReadsWhichTeamAsksAlsoRightAfterAnotherOne) {
     }
 }
 
-TEST_F(Teaming, ALateAnswerIsNotForTheNextHost) {
-    Invite(0, 4);
-    CreateCommand<RefusePlayerInvitation>(Players.Match.Server(), {}, IdOf(Players.OnServer(4)));
-    Players.Match.RunTicks(1);
-    CreateCommand<InvitePlayer>(Players.Match.Server(), {TestPlayers::NameOf(4)}, IdOf(Players.OnServer(1)));
-    Send<AcceptPlayerInvitation>(4);
-    EXPECT_EQ(SizeOfTeam(4), 1u) << "the guest has read only the name of user0";
-    Players.Match.RunTicks(10);
-    Send<AcceptPlayerInvitation>(4);
-    EXPECT_EQ(SizeOfTeam(1), 2u);
-}
-
 TEST_F(Teaming, JoinsOfOneTickDoNotOverfillATeam) {
     const uint32_t request = Ask(4, 0);
     for (int guest = 1; guest < 4; ++guest) Invite(0, guest);
@@ -206,8 +157,6 @@ TEST_F(Teaming, JoinsOfOneTickDoNotOverfillATeam) {
     Players.Match.RunTicks(10);
     EXPECT_EQ(SizeOfTeam(0), 4u);
     EXPECT_EQ(Count<Team>(), 2u);
-    for (int guest = 1; guest < 5; ++guest)
-        EXPECT_EQ(WasTold(guest, "The team is full"), SizeOfTeam(guest) == 1) << guest;
 }
 
 TEST_F(Teaming, FriendsWhoInviteEachOtherAndAcceptInOneTickAreOneTeam) {
@@ -219,67 +168,32 @@ TEST_F(Teaming, FriendsWhoInviteEachOtherAndAcceptInOneTickAreOneTeam) {
     for (const int player : {0, 1}) EXPECT_EQ(SizeOfTeam(player), 2u) << player;
 }
 
-TEST_F(Teaming, FriendsAreOneTeamAgainWithoutAWord) {
-    for (const int player : {0, 1}) Players.OnServer(player).Add<LastTeam>({"Owls"});
-    Players.Match.RunTicks(10);
-    EXPECT_EQ(SizeOfTeam(0), 2u);
-    EXPECT_FALSE(WasTold(0, "user1 joined the team"));
-    EXPECT_FALSE(WasTold(1, "You joined the team"));
-}
-
-TEST_F(Teaming, NobodyCanUseUpTheInvitationsOfOthers) {
-    for (int guest = 1; guest < 5; ++guest) Invite(0, guest);
-    EXPECT_EQ(Count<PlayerInvitation>(), 3u) << "a team invites only as many as it has room for";
-    EXPECT_TRUE(WasTold(0, "user4 can't be invited right now. Try again in a minute."));
-    for (int guest = 1; guest < 4; ++guest) Send<RefusePlayerInvitation>(guest);
+TEST_F(Teaming, AfterARefusalOnlyOthersCanInviteTheGuest) {
     Invite(0, 1);
-    EXPECT_EQ(Count<PlayerInvitation>(), 0u) << "not again at once";
-    Invite(4, 1);
-    EXPECT_EQ(Count<PlayerInvitation>(), 1u);
-    Join(4, 3);
-    EXPECT_EQ(Count<PlayerInvitation>(), 0u) << "the host has left that team";
-
-    Players.Match.Disconnect(2);
-    Invite(4, 2);
-    EXPECT_EQ(Count<PlayerInvitation>(), 0u) << "the guest has left the game";
-}
-
-TEST_F(Teaming, AHostHearsThatAGuestWhoWatchesAFilmCannotAnswer) {
-    GameEntity& film = Game().CreateEntity();
-    Players.OnServer(1).Add<Cinematics::CinematicRef>({IdOf(film)});
+    Send<RefusePlayerInvitation>(1);
     Invite(0, 1);
     EXPECT_EQ(Count<PlayerInvitation>(), 0u);
     EXPECT_TRUE(WasTold(0, "user1 can't be invited right now. Try again in a minute."));
-    film.Set<TimedSessions::ClosedHoursCinematic>(true);
+    Invite(2, 1);
+    EXPECT_EQ(Count<PlayerInvitation>(), 1u);
+    Players.Match.RunTicks(1800);
     Invite(0, 1);
-    EXPECT_EQ(Count<PlayerInvitation>(), 1u) << "guests in a closed world wait for its opening";
+    EXPECT_EQ(Count<PlayerInvitation>(), 1u);
 }
 
-TEST_F(Teaming, AGuestFollowsFriendsIntoTheirMatchAndNobodyLeavesItsTeamInOne) {
-    using namespace Episodes;
-    Game().ReplaceUnique<TimedSessions::TimedSession>({TimedSessions::ETimedSessionState::Open, {}});
-    Invite(2, 0);
-    EXPECT_EQ(Count<PlayerInvitation>(), 1u);
-    EXPECT_NE(Ask(0, 3), 0u);
-    Game().ReplaceUnique<EpisodeUserList>({{TestPlayers::NameOf(0)}});
-    CreateCommand<Episodes::Inputs::StartGameSession>(Players.Match.Server());
-    Players.OnServer(0).Set<Realms::InRealm>(true);
-    ASSERT_TRUE(Players.Match.RunUntil([&] { return TeamOn(0).Is<InExploration>(); }));
-    Players.Match.RunTicks(2);
-    EXPECT_EQ(Count<PlayerInvitation>(), 0u) << "the guest's match has begun";
-    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u) << "the asker's match has begun";
-    const uint32_t request = Ask(1, 0);
-    Send<AcceptJoinTeamRequest>(0, {request});
-    EXPECT_TRUE(WasTold(1, "Your request was accepted"));
-    EXPECT_EQ(SizeOfTeam(0), 2u);
-    ASSERT_TRUE(Players.Match.RunUntil([&] { return Players.OnServer(1).Is<InExploration>(); }, 3000));
-
-    Send<LeaveTeam>(1);
-    EXPECT_EQ(SizeOfTeam(0), 2u);
-    Join(3, 2);
-    EXPECT_EQ(Ask(1, 2), 0u);
-    Invite(4, 1);
+TEST_F(Teaming, APlayerIsNotAskedByThoseWhomItHasMuted) {
+    Players.Match.Client(1).network.ReplaceUnique<Audio::Voice::LocalMutes>({{TestPlayers::NameOf(0)}});
+    Invite(0, 1);
+    Ask(0, 1);
+    Players.Match.RunTicks(10);
     EXPECT_EQ(Count<PlayerInvitation>(), 0u);
+    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u);
+    EXPECT_TRUE(WasTold(0, "Your request was refused"));
+    for (const char* question : {"Join the team of user0?", "user0 wants to join your team"})
+        EXPECT_FALSE(WasTold(1, question));
+    Invite(2, 1);
+    EXPECT_TRUE(WasTold(1, "Join the team of user2?"));
+    EXPECT_EQ(Players.Match.Errors(), "") << "one answer is enough";
 }
 
 TEST_F(Teaming, ATeamHasOneFaction) {
@@ -299,39 +213,6 @@ TEST_F(Teaming, ATeamHasOneFaction) {
     Invite(0, 1);
     EXPECT_EQ(Count<PlayerInvitation>(), 0u);
     EXPECT_EQ(Ask(1, 0), 0u);
-}
-
-TEST_F(Teaming, FriendsHearOfAMemberWhoHasBeenAwayForTooLong) {
-    for (const int guest : {1, 2}) Join(guest, 0);
-    Players.Match.Disconnect(1);
-    ASSERT_TRUE(Players.Match.RunUntil([&] { return SizeOfTeam(0) == 2; }, 4000));
-    Players.Match.RunTicks(10);
-    for (const int member : {0, 2}) EXPECT_TRUE(WasTold(member, "user1 left the team")) << member;
-}
-
-TEST_F(Teaming, ABannedMemberLeavesAndDoesNotComeBackAfterTheMatch) {
-    for (const int guest : {1, 2}) Join(guest, 0);
-    Ban(1);
-    EXPECT_EQ(SizeOfTeam(0), 2u);
-    EXPECT_TRUE(WasTold(0, "user1 left the team"));
-
-    StartEpisode(Players.Match);
-    Ban(2);
-    CreateCommand<Episodes::Matchmaking::Inputs::LeaveSession>(Players.Match.Server(), {TestPlayers::NameOf(0)});
-    Players.Match.RunTicks(20);
-    EXPECT_FALSE(Players.OnServer(0).Is<Episodes::InExploration>());
-    EXPECT_EQ(SizeOfTeam(0), 1u);
-}
-
-TEST_F(Teaming, ABannedPlayerTakesNoPlaceInATeam) {
-    const uint32_t request = Ask(1, 0);
-    EXPECT_NE(request, 0u);
-    Ban(1);
-    EXPECT_EQ(Count<PendingJoinTeamRequest>(), 0u) << "nobody needs to be asked any more";
-    Send<AcceptJoinTeamRequest>(0, {request});
-    EXPECT_EQ(SizeOfTeam(0), 1u);
-    Invite(0, 1);
-    EXPECT_EQ(Count<PlayerInvitation>(), 0u);
 }
 
 TEST_F(Teaming, AMemberOnAnotherServerIsListed) {

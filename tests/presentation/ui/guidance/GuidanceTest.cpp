@@ -171,6 +171,7 @@ TEST_F(GuidanceTest, AHintThatWaitsForAPassedMomentIsNotShownBeforeTheNext) {
         << "a player who presses Enter again leaves the line";
     pressPlay();
     Await(TapOnPlay);
+    Episode.Match.RunTicks(30);
     pressPlay();
     Episode.Await("its end", [&] { return !Has(TapOnPlay); });
 }
