@@ -126,6 +126,7 @@ void FriendsTour::GoIntoMatch() {
     for (const char* name : {"Ann", "Bo"}) WAIT(Online, Player(name).Has<Episodes::InWaitingLine>()) << name;
     RunTicks(30);
     See("line");
+    AsBo([this] { See("line"); });
     Online.Services.Skip(std::chrono::seconds(10));
     WAIT(Online, Player().Has<Cinematics::CinematicRef>());
     for (; AreWhole() && !HasArrived(Player()); RunTicks(40)) See("film");

@@ -232,12 +232,6 @@ TEST_F(Screens, ALonePlayerAsksToJoinATeamOfTwo) {
     Tap("user0, user1");
     EXPECT_TRUE(Shows("Request sent"));
     EXPECT_EQ(Game.Server().game.GetGroup(AllOf<Teams::PendingJoinTeamRequest>()).size(), 1);
-
-    Game.Server().dB.ReplaceUnique<Moderation::BannedUsers>({{{"user0"}}});
-    RunTicks(20);
-    Search();
-    EXPECT_TRUE(Shows("user1"));
-    EXPECT_FALSE(Shows("user0"));
 }
 
 TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {

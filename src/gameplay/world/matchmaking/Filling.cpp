@@ -144,12 +144,10 @@ private:
 
 /// Offers this server's waiting teams to the sessions of all servers.
 struct RunningSessionsFiller : DrovSystem {
-    bool IsReady() {
-        // A server that has just started doesn't know the players of the world yet.
-        return TimeHelpers::RunTicks(Role()) > m_nextCheckTick && !m_routine.IsRunning() &&
-               !Worlds::Sharing::IsAwaited(Role()) && DB::CanCall(DBIO(), Api::Sessions::Get);
-    }
     void Execute() {
+        if (TimeHelpers::RunTicks(Role()) <= m_nextCheckTick || m_routine.IsRunning()) return;
+        // A server that has just started doesn't know the players of the world yet.
+        if (Worlds::Sharing::IsAwaited(Role()) || !DB::CanCall(DBIO(), Api::Sessions::Get)) return;
         if (WaitingTeams(Role()).empty()) return;
         m_nextCheckTick = TimeHelpers::RunTicks(Role()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
         m_routine.Start(Fill());
@@ -219,11 +217,9 @@ private:
 
 /// Without a backend there is only this server's session.
 struct SingleRunningSessionFiller : DrovSystem {
-    bool IsReady() {
-        return EpisodeUtil::PhaseOf(Game()) != EPhase::None && TimeHelpers::RunTicks(Role()) >= m_nextCheckTick &&
-               Game().HasUnique<EpisodeUserList>() && !Worlds::Sharing::IsAwaited(Role());
-    }
     void Execute() {
+        if (EpisodeUtil::PhaseOf(Game()) == EPhase::None || !Game().HasUnique<EpisodeUserList>()) return;
+        if (TimeHelpers::RunTicks(Role()) < m_nextCheckTick || Worlds::Sharing::IsAwaited(Role())) return;
         m_nextCheckTick = TimeHelpers::RunTicks(Role()) + SettingsOf(Role()).OngoingSessionCheckFrequency.Ticks;
         const auto age = EpisodeUtil::TryGetTimeInExploration(Role());
         const bool isYoung = age && *age < SettingsOf(Role()).OngoingSessionMaxAge;

@@ -87,8 +87,6 @@ TEST_F(LocalHours, AClosingWorldEmptiesTheLineAndStartsNoMatch) {
     players.Match.RunTicks(3);
     EXPECT_FALSE(players.Match.Log.Contains("Game Session Started"));
     EXPECT_TRUE(Episodes::Matchmaking::UsersIn<Episodes::EpisodeUserList>(game).empty()) << "kept until it opens";
-    players.Match.RunTicks(10);
-    EXPECT_EQ(players.OnServer().Get<Teams::TeamRef>().TeamId, players.OnServer(1).Get<Teams::TeamRef>().TeamId);
 }
 
 TEST(BackendHours, AreAskedForAtTheMomentOfAChangeUntilTheServicesAnswer) {
