@@ -152,7 +152,7 @@ private:
             Fail(p_when + ": the backup has grown to " + std::to_string(text.size()));
         // The backup and its copies, each perhaps with a part that a killed server has left, and the log.
         const auto files = std::distance(fs::directory_iterator(m_folder), {});
-        if (files > 23) Fail(p_when + ": there are " + std::to_string(files) + " files");
+        if (files > 9) Fail(p_when + ": there are " + std::to_string(files) + " files");
     }
 
     /// The state that must never change while nobody plays.

@@ -335,7 +335,7 @@ void Balance(benchmark::State& p_state) {
     const auto percent = [&](const char* p_name, auto p_isSo) {
         p_state.counters[p_name] = 100.0 * std::ranges::count_if(all, p_isSo) / all.size();
     };
-    percent("8_to_16_min", [](const Outcome& p_it) { return p_it.Minutes >= 8 && p_it.Minutes <= 16; });
+    percent("8_to_20_min", [](const Outcome& p_it) { return p_it.Minutes >= 8 && p_it.Minutes <= 20; });
     percent("first_turret_2_to_6", [](auto& p_it) { return p_it.FirstTurret >= 2 && p_it.FirstTurret <= 6; });
     percent("no_lull_of_4", [](const Outcome& p_it) { return p_it.Lull <= 4; });
     percent("won_from_behind", &Outcome::WasBehind);

@@ -141,23 +141,11 @@ struct ArenaConfigComponent {
     Times::Duration BuildingInDangerDuration;
     LocalizedString BuildingInDangerNotification;  ///< with the variable BUILDING_NAME, like the next one
     LocalizedString TurretDestroyedNotification;
-    Times::Duration TeleportDuration;     ///< how long a player waits to be taken back to the base
-    float FirstCoreDamage = 1;            ///< a factor on the damage that cores receive, when a match begins
-    float CoreDamageGrowth = 0;           ///< of that factor, a minute
-    Times::Duration LateCoreStart;        ///< how long after the beginning of a match that factor grows faster
-    float LateCoreDamageGrowth = 0;       ///< added to its growth from then on, a minute
-    float FirstTurretDamage = 1;          ///< the same for turrets, at the beginning of a match
-    Times::Duration FirstTurretDuration;  ///< how long FirstTurretDamage counts
-    Times::Duration StalemateStart;       ///< how long after the beginning of a match none can begin
-    Times::Duration StalemateDelay;       ///< a stalemate begins when no building has suffered for so long
-    float StalemateLoss = 0;              ///< the share of its health that a building must lose to count as suffering
-    float StalemateDamageGrowth = 0;      ///< added to the damage factor of all buildings, every ten seconds
+    Times::Duration TeleportDuration;  ///< how long a player waits to be taken back to the base
 };
 FIELDS(ArenaConfigComponent, TurretTemplate, CoreTemplate, RangeMinionTemplate, MeleeMinionTemplate, MinionWaveInterval,
        NbRangeMinionsPerWave, NbMeleeMinionsPerWave, FirstWaveDelay, BuildingInDangerDuration,
-       BuildingInDangerNotification, TurretDestroyedNotification, TeleportDuration, FirstCoreDamage, CoreDamageGrowth,
-       LateCoreStart, LateCoreDamageGrowth, FirstTurretDamage, FirstTurretDuration, StalemateStart, StalemateDelay,
-       StalemateLoss, StalemateDamageGrowth)
+       BuildingInDangerNotification, TurretDestroyedNotification, TeleportDuration)
 COMPONENT(ArenaConfigComponent, .Config = {6}, .IsUnique = true)
 
 }

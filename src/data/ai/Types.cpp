@@ -5,7 +5,6 @@
 #include "data/ai/Aggro.h"
 #include "data/ai/Arena.h"
 #include "data/ai/Pathfinding.h"
-#include "data/ai/Stalemate.h"
 
 namespace Drovix {
 
@@ -29,7 +28,7 @@ static void AddTypes(TypeTable& p_types) {
 namespace Arena {
 static void AddTypes(TypeTable& p_types) {
     p_types.Add<Core, Turret, Lane, LaneGuide, Minion, NextMinionWave, FixersAttackFirst, CurrentLane, TargetLane,
-                BuildingInDanger, CoreSpawner, TurretSpawner, MinionSpawner, Stalemate, ArenaConfigComponent>();
+                BuildingInDanger, CoreSpawner, TurretSpawner, MinionSpawner, ArenaConfigComponent>();
 }
 }
 

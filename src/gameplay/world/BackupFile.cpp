@@ -5,8 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <algorithm>
-#include <ranges>
+#include <chrono>
 
 #include "core/base/JDebug.h"
 #include "core/device/DeviceFile.h"
@@ -17,46 +16,21 @@
 namespace Drovix::Backup {
 
 using std::filesystem::path;
+using namespace std::chrono_literals;
 
-static constexpr int COPIES = 10;
+/// Each copy is replaced when it has this age. The newest comes first.
+struct Copy {
+    const char* Name;
+    std::chrono::hours MostAge;
+};
+static constexpr Copy COPIES[] = {{".hour", 1h}, {".day", 24h}, {".week", 7 * 24h}};
 
-static path CopyOf(const path& p_file, int p_number) {
-    return BehindLinks(p_file).string() + "." + std::to_string(p_number);
-}
+static path FileOf(const path& p_backup, const Copy& p_copy) { return BehindLinks(p_backup).string() + p_copy.Name; }
 
-static std::time_t TimeOf(const path& p_file) {
-    struct stat info {};
-    return stat(p_file.c_str(), &info) == 0 ? info.st_mtime : 0;
-}
-
-/// When somebody has set the clock back, the copies keep their ages. Otherwise an old one would count as the newest for
-/// as long as its time is to come.
-static void KeepAges(const path& p_file, std::time_t p_now) {
-    std::time_t newest = 0;
-    for (int number = 0; number < COPIES; ++number) newest = std::max(newest, TimeOf(CopyOf(p_file, number)));
-    std::error_code error;  // a file system may have no times that one can set
-    for (int number = 0; number < COPIES && newest > p_now; ++number)
-        if (const path copy = CopyOf(p_file, number); exists(copy, error))
-            last_write_time(copy, last_write_time(copy, error) - std::chrono::seconds(newest - p_now + 1), error);
-}
-
-/// The copy that the next one replaces. It is never the newest, because the world may just have been damaged. It is the
-/// one of the others that is missed least: its neighbours have nearly the same age. So there are copies of all ages,
-/// about 5, 10, 20, 40 ... minutes, however often a server saves or starts again.
-static path CopyToReplace(const path& p_file, std::time_t p_now) {
-    constexpr double LONGEST = 3 * 24 * 60 * 60;
-    std::vector<std::pair<double, path>> copies;  // by age, in seconds
-    for (int number = 0; number < COPIES; ++number) {
-        const path copy = CopyOf(p_file, number);
-        const std::time_t time = TimeOf(copy);
-        if (time == 0) return copy;
-        copies.emplace_back(std::max(1.0, std::difftime(p_now, time)), copy);
-    }
-    std::ranges::sort(copies);
-    // After a pause of days all copies are old. One of them then stays until the others have some age again.
-    if (copies.back().first > LONGEST && copies[COPIES - 2].first > LONGEST / 4) return copies.back().second;
-    const auto gapWithout = [&](int p_copy) { return copies[p_copy + 1].first / copies[p_copy - 1].first; };
-    return copies[std::ranges::min(std::views::iota(1, COPIES - 1), {}, gapWithout)].second;
+static bool IsDue(const path& p_copy, std::chrono::hours p_mostAge) {
+    if (!exists(p_copy)) return true;
+    // Somebody may have set the clock back: then the copy seems to come from the future.
+    return std::chrono::abs(std::filesystem::file_time_type::clock::now() - last_write_time(p_copy)) >= p_mostAge;
 }
 
 /// Each backup is a new file, so the server must be allowed to write into the folder. Only a file that is mounted by
@@ -65,12 +39,12 @@ static bool MayWriteBeside(const path& p_file) {
     return access(absolute(BehindLinks(p_file)).parent_path().c_str(), W_OK) == 0;
 }
 
-void WriteBackup(const path& p_file, const std::string& p_text, std::time_t p_now) {
+void WriteBackup(const path& p_file, const std::string& p_text) {
     WriteDeviceFile(p_file, p_text);
     if (!MayWriteBeside(p_file)) return;  // WarnIfReadOnly has told the operator
     try {
-        KeepAges(p_file, p_now);
-        WriteDeviceFile(CopyToReplace(p_file, p_now), p_text);
+        for (const Copy& copy : COPIES)
+            if (const path file = FileOf(p_file, copy); IsDue(file, copy.MostAge)) WriteDeviceFile(file, p_text);
     } catch (const std::system_error& error) {
         JDebug::LogWarning("The world is saved, but its backup has no copy: " + std::string(error.what()));
     }
@@ -116,8 +90,7 @@ Engine::Routine ClaimBackup(path p_file) {
 
 /// Keeps a copy of a broken backup, because the next one overwrites the file, and somebody may still want to repair it.
 static void SetAside(const path& p_file, const std::string& p_text, const std::string& p_reason) {
-    // With the time of the file, a server that starts several times keeps it only once.
-    const path aside = BehindLinks(p_file).string() + ".bad." + std::to_string(TimeOf(p_file));
+    const path aside = BehindLinks(p_file).string() + ".bad";
     const std::string problem = "The backup " + p_file.string() + " can't be restored";
     try {
         WriteDeviceFile(aside, p_text);
@@ -142,7 +115,7 @@ static bool TryCopy(const path& p_copy, const std::function<void(const std::stri
 
 void ReadBackup(const path& p_file, const std::function<void(const std::string&)>& p_restore) {
     const std::string text = ReadDeviceFile(p_file).value_or("");
-    if (text.empty() && TimeOf(CopyOf(p_file, 0)) != 0)
+    if (text.empty() && exists(FileOf(p_file, COPIES[0])))
         JDebug::LogWarning("The backup " + p_file.string() +
                            " is empty, so a new world begins. The copies beside it still have the former one");
     if (text.empty()) return;
@@ -152,11 +125,9 @@ void ReadBackup(const path& p_file, const std::function<void(const std::string&)
         SetAside(p_file, text, error.what());
     }
     // A file that is mounted by itself breaks when the server is killed while it writes. Then its new content is here.
-    std::vector<path> copies = {PartOf(p_file)};
-    for (int number = 0; number < COPIES; ++number) copies.push_back(CopyOf(p_file, number));
-    std::ranges::stable_sort(copies, std::greater(), TimeOf);
-    for (const path& copy : copies)
-        if (TryCopy(copy, p_restore)) return;
+    if (TryCopy(PartOf(p_file), p_restore)) return;
+    for (const Copy& copy : COPIES)
+        if (TryCopy(FileOf(p_file, copy), p_restore)) return;
     JDebug::LogError("No copy of the backup can be restored: the world starts empty");
 }
 

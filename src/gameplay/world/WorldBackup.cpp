@@ -12,10 +12,10 @@
 #include "core/loop/GameRoles.h"
 #include "core/systems/Scheduled.h"
 #include "core/threads/IOThreadPool.h"
-#include "data/ai/AIState.h"
 #include "data/ai/Arena.h"
 #include "data/backend/Channels.h"
 #include "data/body/Players.h"
+#include "data/combat/Damage.h"
 #include "data/combat/Health.h"
 #include "data/combat/Weapons.h"
 #include "data/meta/Cards.h"
@@ -26,7 +26,6 @@
 #include "engine/Log.h"
 #include "gameplay/modifiers/ModifierHelpers.h"
 #include "gameplay/world/BackupFile.h"
-#include "gameplay/world/RestoredTemplates.h"
 #include "replication/SyncComponents.h"
 #include "replication/json/BackupJson.h"
 #include "replication/json/ContextUtils.h"
@@ -41,12 +40,9 @@ using Networking::Snapshots::SyncComponents;
 /// The mirror of all components that a backup keeps.
 class BackupData final : public AGameContextData {
 public:
-    BackupData(Contexts& p_role, const TemplateValues& p_templates)
-        : AGameContextData(p_role.game, SelectionOf(p_role)), m_templates(p_templates) {}
+    explicit BackupData(Contexts& p_role) : AGameContextData(p_role.game, SelectionOf(p_role)) {}
 
-    std::string Serialize() const {
-        return Json::WithTemplates(Json::SerializableContextFormatter::Serialize(ToContext()), m_templates);
-    }
+    std::string Serialize() const { return Json::SerializableContextFormatter::Serialize(ToContext()); }
 
 private:
     static Selection SelectionOf(Contexts& p_role) {
@@ -65,8 +61,6 @@ private:
                 },
         };
     }
-
-    const TemplateValues& m_templates;
 };
 
 /// State of a server's role.
@@ -117,9 +111,8 @@ private:
     void StartWriting() {
         Templates::NoteRemovedComponents(m_role.game);
         Modifiers::ModifierHelpers::NoteModifiers(m_role);
-        NoteTemplates(m_role.game, m_templates);
         // Changes are marked on their entities, so the mirror costs nothing between two backups.
-        if (!m_backupData) m_backupData.emplace(m_role, m_templates);
+        if (!m_backupData) m_backupData.emplace(m_role);
         m_backupData->UpdateSerializableData();
         m_backupData->ReusePlacesDroppedBefore(UINT32_MAX);
         m_isWriting = true;
@@ -139,7 +132,6 @@ private:
     }
 
     Contexts& m_role;
-    TemplateValues& m_templates = m_role.State<TemplateValues>();
     std::optional<BackupData> m_backupData;
     std::optional<IOThreadPool<const BackupData*, Text>> m_writer;  ///< must end before the data that it reads
     bool m_isWriting = false;
@@ -210,16 +202,6 @@ static void RemoveLostCards(GameContext& p_game, const auto& p_isGone) {
         if (std::ranges::any_of(player.Get<Leveling::LevelUp>().CardsDrawn, isGone)) player.Remove<Leveling::LevelUp>();
 }
 
-/// A match gets new bots and buildings when it has lost some with their template. All buildings are built again,
-/// because the systems can't tell a lost one from one that has fallen.
-static void LetMatchReplace(GameContext& p_game, const GameEntity& p_lost) {
-    if (p_lost.Is<AI::PlayerBot>())
-        if (GameEntity* episode = p_game.UniqueEntity<Episodes::Episode>()) episode->Set<AI::PlayerBotSpawned>(false);
-    constexpr auto BUILDINGS = AnyOf<Arena::Core, Arena::Turret>();
-    if (p_game.GetGroup(BUILDINGS).Contains(p_lost))
-        for (GameEntity& building : p_game.GetGroup(BUILDINGS)) building.Set<Destroyed>(true);
-}
-
 /// Removes things whose template was removed from the content. In the place of such a weapon, its owner gets the one
 /// with which the match began (WeaponInventoryFiller).
 static void RemoveWhatContentLacks(GameContext& p_game) {
@@ -233,7 +215,6 @@ static void RemoveWhatContentLacks(GameContext& p_game) {
         if (!isGone(thing.Get<Templates::EntityTemplateInstance>().Id)) continue;
         thing.Remove<Templates::EntityTemplateInstance>();  // or the first tick would still load it
         thing.Set<Destroyed>(true);
-        LetMatchReplace(p_game, thing);
     }
     for (GameEntity& player : p_game.GetGroup(AllOf<Combat::Weapon::WeaponInventory>())) {
         auto inventory = player.Get<Combat::Weapon::WeaponInventory>();
@@ -256,6 +237,9 @@ static void RemoveRemains(GameContext& p_game) {
     for (GameEntity& loader : p_game.GetGroup(AllOf<Assets::PrefabAssetId>())) p_game.Destroy(loader);
     // A player may have bought or got cards since. Without this companion, they are read again.
     for (GameEntity& companion : p_game.GetGroup(AllOf<Cards::CardsCollection>())) p_game.Destroy(companion);
+    // An earlier version made them weaker with time.
+    for (GameEntity& building : p_game.GetGroup(AnyOf<Arena::Core, Arena::Turret>()))
+        building.TryRemove<Combat::Damages::ReceivedDamageMultiplier>();
     // Players who had left get the whole time again in which they can come back.
     for (GameEntity& player : p_game.GetGroup(AllOf<Players::PlayerDisconnected>()))
         player.Remove<Players::PlayerDisconnected>();
@@ -274,15 +258,15 @@ void LoadBackup(Contexts& p_server) {
         return JDebug::LogWarning("Backend service is disabled, can't load backup.");
     }
     if (!CLIOptions::BackupPath()) return;
-    TemplateValues former;
+    bool isRestored = false;
     ReadBackup(*CLIOptions::BackupPath(), [&](const std::string& p_text) {
-        former = Json::ReadTemplates(p_text);
         Report(ContextUtils::DeserializeWhatFits(p_server.game, p_text));
+        isRestored = true;
     });
+    if (!isRestored) return;
     RemoveRemains(p_server.game);
     RemoveWhatContentLacks(p_server.game);
     Modifiers::ModifierHelpers::RestoreModifiers(p_server);
-    FollowTemplates(p_server, former);
     p_server.State<Truce>().TicksLeft = Truce::TIME_TO_RETURN.Ticks;
     KeepTruce(p_server);
 }

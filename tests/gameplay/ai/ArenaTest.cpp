@@ -62,48 +62,6 @@ TEST(Arena, AFallenCoreCannotBeRevived) {
     });
 }
 
-TEST(Arena, BuildingsStandAnEarlyAttackBetterThanALateOne) {
-    TestArena arena(1, 0);
-    const auto damage = [&] {
-        arena.Match.RunTicks();
-        const GameEntity& turret = *arena.Game().GetGroup(AllOf<Turret>()).begin();
-        return std::pair{Combat::CombatUtility::GetReceivedDamage(*arena.CoreOf("occult"), {100}),
-                         Combat::CombatUtility::GetReceivedDamage(turret, {100})};
-    };
-    const auto [earlyOfCore, earlyOfTurret] = damage();
-    GameEntity& match = *arena.Game().UniqueEntity<Episodes::Episode>();
-    constexpr uint32_t TWELVE_MINUTES = 12 * 60 * 30;
-    Times::Timer timer = match.Get<Times::Timer>();
-    timer.StartTick -= TWELVE_MINUTES;
-    match.Replace(timer);
-    const auto [ofCore, ofTurret] = damage();
-    EXPECT_GT(ofCore, 2 * earlyOfCore);
-    EXPECT_GT(ofTurret, 2 * earlyOfTurret);
-}
-
-/// If buildings stayed strong, one failed attack after the other could leave a match dull for many minutes.
-TEST(Arena, BuildingsGetWeakerUntilOneHasSuffered) {
-    TestArena arena(1, 0);
-    Configure<ArenaConfigComponent>(arena.Server(), [](auto& p_config) { p_config.FirstWaveDelay = {1'000'000}; });
-    GameEntity& match = *arena.Game().UniqueEntity<Episodes::Episode>();
-    Times::Timer timer = match.Get<Times::Timer>();
-    timer.StartTick -= 10 * 60 * 30;
-    match.Replace(timer);
-    GameEntity& core = *arena.CoreOf("occult");
-    const auto damageAfter = [&](int p_seconds) {
-        arena.Match.RunTicks(30 * p_seconds);
-        return Combat::CombatUtility::GetReceivedDamage(core, {100});
-    };
-    const float usual = damageAfter(1);
-    const auto lose = [&](float p_share) {
-        core.Change<CurrentHealth>([&](auto& p_health) { p_health.Value -= p_share * core.Get<Health>().Value; });
-    };
-    lose(0.05f);
-    EXPECT_GT(damageAfter(150), 3 * usual);
-    lose(0.11f);
-    EXPECT_LT(damageAfter(1), 2 * usual);
-}
-
 TEST(Arena, NobodyStepsOrShootsThroughTheStoneOfATurret) {
     TestArena arena(1, 0);
     GameEntity& player = arena.OnServer();
@@ -170,8 +128,8 @@ bool DoesANewcomerBeat(int32_t p_enemies) {
     }
     arena.Match.RunTicks(30);
     while (!enemies.empty() && !player.Has<KnockedOut>()) {
-        Combat::CombatUtility::ApplyDamage(arena.Server(), player.Get<Id>().Value, enemies[0]->Get<Id>().Value, {11}, {},
-                                           {});
+        Combat::CombatUtility::ApplyDamage(arena.Server(), player.Get<Id>().Value, enemies[0]->Get<Id>().Value, {11},
+                                           {}, {});
         arena.Match.RunTicks(10);
         std::erase_if(enemies, [](const GameEntity* p_bot) { return p_bot->Has<KnockedOut>(); });
     }

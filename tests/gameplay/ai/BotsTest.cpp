@@ -1,6 +1,5 @@
 // Tests what a bot does besides fighting, with the game's own behaviour tree.
 #include "core/assets/AssetsExtensions.h"
-#include "data/ai/Stalemate.h"
 #include "data/avatars/Animation.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Revive.h"
@@ -236,34 +235,6 @@ TEST_F(ABot, RunsFromAGuardedCoreToATurretWithoutTurningBack) {
     const Vector3 core = PlaceOf(*Arena.CoreOf("occult")), ahead = (PlaceOf(turret) - core).Normalized();
     Bot->Replace<Position>({Pathfinding::PathfindingUtil::NearestWalkable(Arena.Server(), core + 12 * ahead)});
     EXPECT_TRUE(Within(25, [&] { return Distance(PlaceOf(*Bot), PlaceOf(turret)) < 22; }));
-}
-
-TEST_F(ABot, ShootsAtTheCoreFromAfarWhenNoBuildingHasSufferedForLong) {
-    GameEntity& match = *Arena.Game().UniqueEntity<Episodes::Episode>();
-    match.Set<Arena::FixersAttackFirst>(true);
-    Times::Timer timer = match.Get<Times::Timer>();
-    timer.StartTick -= 560 * 30;  // in their seventh turn
-    match.Replace(timer);
-    GameEntity& core = *Arena.CoreOf("occult");
-    const Vector3 ahead = (Vector3{160, 14, 160} - PlaceOf(core)).Normalized();
-    const auto isHitFromAfar = [&] {
-        Bot->Replace<Position>(
-            {Pathfinding::PathfindingUtil::NearestWalkable(Arena.Server(), PlaceOf(core) + 32 * ahead)});
-        return Within(2, [&] { return core.Get<CurrentHealth>().Value < core.Get<Health>().Value; });
-    };
-    EXPECT_FALSE(isHitFromAfar());
-    const auto letPass = [&](size_t p_seconds) {
-        core.Replace<CurrentHealth>({core.Get<Health>().Value});
-        match.Change<Arena::Stalemate>(
-            [=](auto& p_stalemate) { p_stalemate.Seconds.resize(p_seconds, p_stalemate.Seconds.back()); });
-    };
-    letPass(120);
-    EXPECT_TRUE(isHitFromAfar());
-    match.Set<Arena::FixersAttackFirst>(false);
-    letPass(120);
-    EXPECT_FALSE(isHitFromAfar()) << "this is the turn of the others";
-    letPass(150);
-    EXPECT_TRUE(isHitFromAfar()) << "both sides attack now";
 }
 
 TEST(PlayerBots, LeaveASideWithTooManyPlayersAlsoWhenTheOtherSideHasRoom) {

@@ -1,6 +1,4 @@
 // A server that is restarted in the middle of a match goes on with it.
-#include <cmath>
-
 #include "app/Types.h"
 #include "core/components/AssetComponents.h"
 #include "core/device/DeviceFile.h"
@@ -134,9 +132,6 @@ TEST_P(RestartTest, AMatchIsAsItWasAndGoesOnToItsEnd) {
         // health of a weapon that still blocks would go down.
         const auto isHealthSteady = [&] {
             using namespace Combat;
-            // Cores get weaker with each minute, and the next one may begin during the restart.
-            const auto played = EpisodeUtil::TryGetTimeInExploration(arena.Server());
-            if (played && std::fmod(played->Seconds(), 60.f) > 50) return false;
             for (const GameEntity& weapon : game.GetGroup(AllOf<Weapon::Blocking>()))
                 if (weapon.Get<Weapon::Blocking>().IsBlocking) return false;
             return game
@@ -344,29 +339,6 @@ TEST_F(Restart, ACardDoesNotTakeAwayTheWeaponThatItsPlayerHasChosenSince) {
     after.Await("the card", [&] { return !effects.empty(); });
     after.Match.RunTicks(3);
     EXPECT_TRUE(hasWeapon(after, "Rifle"));
-}
-
-TEST_F(Restart, AMatchGetsNewBotsAndBuildingsWhenTheContentHasLostTheirTemplates) {
-    constexpr auto BUILDINGS = AnyOf<Arena::Core, Arena::Turret>();
-    constexpr size_t BOTS = 3;
-    size_t buildings = 0;
-    {
-        TestArena arena(1, BOTS);
-        arena.Await("bots",
-                    [&] { return arena.Game().GetGroup(AllOf<Players::Player, AI::PlayerBot>()).size() == BOTS; });
-        buildings = arena.Game().GetGroup(BUILDINGS).size();
-    }
-    RenameTemplates({{"PlayerBot", "Automaton"}, {"Turret", "Catapult"}, {"RangeRobot1", "Golem"}});
-
-    TestEpisode after({"fixers"}, BOTS);
-    GameContext& game = after.Server().game;
-    after.Await("bots", [&] { return game.GetGroup(AllOf<Players::Player, AI::PlayerBot>()).size() == BOTS; });
-    after.Await("buildings", [&] { return game.GetGroup(BUILDINGS).size() == buildings; });
-    after.Match.RunTicks(30);
-    EXPECT_EQ(game.GetGroup(AllOf<Arena::Core>()).size(), 2u);
-    EXPECT_EQ(after.Phase(), EPhase::Exploration);
-    for (const char* lost : {"Automaton", "Catapult"}) EXPECT_TRUE(after.Match.Log.Contains(lost)) << lost;
-    EXPECT_EQ(after.Match.Errors(), "");
 }
 
 TEST_F(Restart, NobodyIsBuriedWhenAnUpdateHasRaisedTheGround) {

@@ -175,7 +175,7 @@ TEST_F(WorldBackupTest, AServerThatCannotLockItsFileSaysSoAndStarts) {
     EXPECT_TRUE(Match.Log.Contains(".lock can't be locked: Is a directory"));
 }
 
-TEST_F(WorldBackupTest, NothingInAMatchCanBeHurtUntilTheClientsAreBack) {
+TEST_F(WorldBackupTest, NothingInAMatchCanBeHurtAfterARestartUntilTheClientsAreBack) {
     using Combat::Damages::Immortal;
     GameEntity &fighter = Create(100), &respawned = Create(100), &tester = Create(100), &turret = Create(100);
     for (GameEntity* player : {&fighter, &respawned, &tester}) {
@@ -183,33 +183,37 @@ TEST_F(WorldBackupTest, NothingInAMatchCanBeHurtUntilTheClientsAreBack) {
         player->Set<Episodes::InExploration>(true);
     }
     SaveNow();
+    EXPECT_FALSE(fighter.Has<Immortal>()) << "this world is new";
     const uint32_t soon = Match.Server().game.Unique<Times::Tick>().Current + 30;
     respawned.Replace<Immortal>({soon});
     tester.Replace<Immortal>({0});
     SaveNow();
-    GameContext& game = Restart();
-    const auto endFor = [&](const GameEntity& p_player) {
-        return game.Find<Indices::Id>(IdOf(p_player))->Get<Immortal>().EndTick;
-    };
-    EXPECT_GT(endFor(fighter), soon);
-    EXPECT_EQ(endFor(respawned), endFor(fighter));
-    EXPECT_EQ(endFor(turret), endFor(fighter)) << "bots would destroy it";
-    EXPECT_EQ(endFor(tester), 0u) << "for good";
 
     const Replaced backend(DB::BackendOfProcess, DB::BackendAddress::Of("127.0.0.1:1"));
-    Match.RunTicks(60);
-    EXPECT_GT(fighter.Get<Immortal>().EndTick, endFor(fighter)) << "nobody can come back without the backend";
+    TestMatch next({ETarget::Server});
+    GameContext& game = next.Server().game;
+    const auto endFor = [&](const GameEntity& p_fighter) {
+        return game.Find<Indices::Id>(IdOf(p_fighter))->GetOrDefault<Immortal>().EndTick;
+    };
+    const uint32_t first = endFor(fighter);
+    EXPECT_GT(first, soon);
+    EXPECT_EQ(endFor(respawned), first);
+    EXPECT_EQ(endFor(turret), first) << "bots would destroy it";
+    EXPECT_EQ(endFor(tester), 0u) << "for good";
+    next.RunTicks(60);
+    EXPECT_GT(endFor(fighter), first) << "nobody can come back without the backend";
 
-    Match.Server().State<DB::AllowedUsers>().HasArrived = true;
-    const GameEntity& minion = Create(100);
-    Match.RunTicks(2);
-    EXPECT_EQ(minion.GetOrDefault<Immortal>().EndTick, fighter.Get<Immortal>().EndTick) << "it fights the others";
-
-    const uint32_t worlds = Match.Server().game.Unique<Times::Tick>().Current + 9000;
-    Match.Server().game.ReplaceUnique<Times::Tick>({worlds});
-    const GameEntity& late = Create(100);
-    Match.RunTicks(2);
-    EXPECT_GT(late.GetOrDefault<Immortal>().EndTick, worlds) << "the server has joined the world's clock";
+    const auto endForNewMinion = [&] {
+        GameEntity& minion = game.CreateEntity();
+        minion.Add<Health>({100});
+        next.RunTicks(2);
+        return minion.GetOrDefault<Immortal>().EndTick;
+    };
+    next.Server().State<DB::AllowedUsers>().HasArrived = true;
+    EXPECT_EQ(endForNewMinion(), endFor(fighter)) << "it fights the others";
+    const uint32_t worlds = game.Unique<Times::Tick>().Current + 9000;
+    game.ReplaceUnique<Times::Tick>({worlds});
+    EXPECT_GT(endForNewMinion(), worlds) << "the server has joined the world's clock";
 }
 
 TEST_F(WorldBackupTest, AValueIsSavedWithoutItsModifiers) {
@@ -270,56 +274,6 @@ TEST_F(WorldBackupTest, ARestartNeitherHealsNorHurtsWhoHasAHigherMaximum) {
         ModifierHelpers::Reapply<WeaponMagazineCapacity>(*Next, restored);
         expect(120, std::min(LEVELS[i], 120.f));
     }
-}
-
-TEST_F(WorldBackupTest, RestoredThingsFollowTheirTemplateButForWhatHappenedToThem) {
-    using namespace Combat::Weapon;
-    const auto make = [&]() -> GameEntity& {
-        return AddEntityTemplateInstance(Match.Server().game.CreateEntity(), AssetReference{"Slingshot"});
-    };
-    GameEntity &full = make(), &used = make(), &stronger = make(), &larger = make();
-    ASSERT_TRUE(Match.RunUntil([&] { return larger.Has<WeaponMagazine>(); }));
-    const WeaponMagazineCapacity capacity = full.Get<WeaponMagazineCapacity>();
-    const float damage = full.Get<WeaponDamage>().BaseDamage;
-    used.Replace<WeaponMagazine>({1});
-    stronger.Change<WeaponDamage>([](WeaponDamage& p_damage) { p_damage.BaseDamage = 999; });
-    ModifiersEntity& card = Match.Server().modifiers.CreateEntity();
-    card.Add<Modifiers::Modifier>({Modifiers::EModifierOrigin::Cards, IdOf(larger), IdOf(larger)});
-    card.Add<Cards::Effects::WeaponMagazineCapacityModifier>({Modifiers::EModifierOperation::Add, 10});
-    Match.RunTicks();
-    SaveNow();
-
-    // Now the file looks as if the content had given other values when it was saved.
-    auto world = nlohmann::ordered_json::parse(*ReadDeviceFile(File));
-    const auto age = [&](auto& p_components) {
-        p_components["WeaponMagazineCapacity"]["Value"] = 99;
-        if (p_components["WeaponDamage"]["BaseDamage"] == damage) p_components["WeaponDamage"]["BaseDamage"] = 5;
-        p_components["WeaponDamage"]["LegshotMultiplier"] = 0.125;
-    };
-    age(world["Templates"]["Slingshot"]);
-    for (auto& entity : world["Entities"]) {
-        if (!entity.contains("WeaponMagazine")) continue;
-        age(entity);
-        if (entity["WeaponMagazine"]["Current"] == capacity.Value) entity["WeaponMagazine"]["Current"] = 99;
-        if (entity.contains("ModifiersWhenSaved")) entity["WeaponMagazine"]["Current"] = 99 + 9;
-    }
-    WriteDeviceFile(File, world.dump());
-
-    GameContext& game = Restart();
-    const auto restored = [&](const GameEntity& p_entity) -> const GameEntity& {
-        return *game.Find<Indices::Id>(IdOf(p_entity));
-    };
-    for (const GameEntity* thing : {&full, &used, &stronger})
-        EXPECT_EQ(restored(*thing).Get<WeaponMagazineCapacity>().Value, capacity.Value);
-    EXPECT_EQ(restored(full).Get<WeaponMagazine>().Current, capacity.Value);
-    EXPECT_EQ(restored(larger).Get<WeaponMagazineCapacity>().Value, capacity.Value + 10);
-    EXPECT_EQ(restored(larger).Get<WeaponMagazine>().Current, capacity.Value + 10) << "never more than fits";
-    EXPECT_EQ(restored(full).Get<WeaponDamage>().BaseDamage, damage);
-    EXPECT_EQ(restored(used).Get<WeaponMagazine>().Current, 1);
-    EXPECT_EQ(restored(stronger).Get<WeaponDamage>().BaseDamage, 999);
-    EXPECT_EQ(restored(stronger).Get<WeaponDamage>().LegshotMultiplier, full.Get<WeaponDamage>().LegshotMultiplier);
-    EXPECT_TRUE(Match.Log.Contains("Slingshot has changed since the backup"));
-    EXPECT_EQ(Match.Errors(), "");
 }
 
 TEST_F(WorldBackupTest, NeitherABadNumberNorABadTextCostsTheWorld) {
@@ -441,64 +395,31 @@ TEST_F(WorldBackupTest, AFileThatCannotBeReadIsSetAsideAndItsNewestCopyRestored)
     WriteDeviceFile(File, HALF);
     EXPECT_TRUE(Restart().Find<Indices::Id>(id));
     EXPECT_NE(Match.Errors().find("can't be restored"), std::string::npos);
-    Restart();
-    int kept = 0;
-    for (const auto& file : fs::directory_iterator(Folder))
-        kept += file.path().stem() == "world.json.bad" && ReadDeviceFile(file) == HALF;
-    EXPECT_EQ(kept, 1);
+    EXPECT_EQ(ReadDeviceFile(File.string() + ".bad"), HALF);
 
     for (const auto& file : fs::directory_iterator(Folder)) WriteDeviceFile(file, HALF);
     EXPECT_EQ(Restart().Count(), 0u);
 }
 
-TEST_F(WorldBackupTest, CopiesOfAllAgesStay) {
-    // A real disk takes seconds for so many files. But some containers have no such folder.
-    const char* const memory = "/dev/shm";
-    const Replaced inMemory(EnvironmentVariable{"TMPDIR"}, access(memory, W_OK) == 0 ? memory : "/tmp");
+TEST_F(WorldBackupTest, OneCopyIsReplacedEachHourOneEachDayAndOneEachWeek) {
     const TestFolder folder;
-    constexpr std::time_t MINUTE = 60, START = 1'700'000'000, END = START + 5 * 24 * 60 * MINUTE;
-    const auto save = [&](std::time_t p_now) {
-        WriteBackup(folder / "world.json", std::to_string(p_now), p_now);
-        std::set<std::time_t> ages;
-        for (const auto& file : fs::directory_iterator(folder)) {
-            const std::time_t time = std::stoll(*ReadDeviceFile(file));
-            const timespec times[] = {{time, 0}, {time, 0}};
-            utimensat(AT_FDCWD, file.path().c_str(), times, 0);
-            ages.insert((p_now - time) / MINUTE);
-        }
-        return ages;
+    const fs::path file = folder / "world.json";
+    const auto textsAfter = [&](std::chrono::minutes p_pause, const char* p_text) {
+        std::string texts;
+        for (const char* copy : {".hour", ".day", ".week"})
+            if (const fs::path path = file.string() + copy; fs::exists(path))
+                fs::last_write_time(path, fs::last_write_time(path) - p_pause);
+        WriteBackup(file, p_text);
+        for (const char* copy : {"", ".hour", ".day", ".week"}) texts += *ReadDeviceFile(file.string() + copy);
+        return texts;
     };
-    for (std::time_t now = START; now <= END; now += 10 * MINUTE) {
-        const std::set<std::time_t> ages = save(now);
-        ASSERT_TRUE(now == START || ages.contains(10)) << "the copy before must stay: the world may be damaged since";
-        if (now < END - 24 * 60 * MINUTE) continue;
-        for (const int minutes : {10, 20, 40, 80, 160, 320, 640, 1280}) {
-            const auto older = ages.lower_bound(minutes);
-            ASSERT_NE(older, ages.end()) << minutes;
-            ASSERT_LT(*older, 4 * minutes) << minutes;
-        }
-    }
-    constexpr std::time_t PAUSE = 4 * 24 * 60 * MINUTE;
-    for (int i = 1; i <= 12; ++i)
-        EXPECT_GT(*save(END + PAUSE + i * 10 * MINUTE).rbegin(), PAUSE / MINUTE) << "one copy is from before the pause";
-}
-
-TEST_F(WorldBackupTest, TheNewestCopyIsRestoredAlsoWhenTheClockWasSetBack) {
-    const std::time_t now = std::time(nullptr);
-    for (int year = 1; year >= 0; --year)
-        for (int n = 0; n < 12; ++n) {
-            WriteBackup(File, std::to_string(year) + " years ahead", now);
-            for (const auto& file : fs::directory_iterator(Folder))
-                if (ReadDeviceFile(file) == "1 years ahead" && year == 1)
-                    fs::last_write_time(file, fs::file_time_type::clock::now() + std::chrono::years(1));
-        }
-    WriteDeviceFile(File, "broken");
-    std::string restored;
-    ReadBackup(File, [&](const std::string& p_text) {
-        if (p_text == "broken") throw JsonError("no JSON");
-        restored = p_text;
-    });
-    EXPECT_EQ(restored, "0 years ahead");
+    using std::chrono::hours, std::chrono::minutes;
+    EXPECT_EQ(textsAfter({}, "a"), "aaaa");
+    EXPECT_EQ(textsAfter(minutes(59), "b"), "baaa");
+    EXPECT_EQ(textsAfter(minutes(1), "c"), "ccaa");
+    EXPECT_EQ(textsAfter(hours(23), "d"), "ddda");
+    EXPECT_EQ(textsAfter(hours(6 * 24), "e"), "eeee");
+    EXPECT_EQ(textsAfter(-hours(8 * 24), "f"), "ffff") << "somebody has set the clock back";
 }
 
 TEST_F(WorldBackupTest, ASymbolicLinkStaysAndTheFileBehindItIsWritten) {

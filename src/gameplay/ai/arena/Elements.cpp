@@ -8,8 +8,6 @@
 #include "core/math/Vectors.h"
 #include "core/systems/Scheduled.h"
 #include "data/ai/Arena.h"
-#include "data/ai/Stalemate.h"
-#include "data/combat/Damage.h"
 #include "data/combat/Health.h"
 #include "data/realm/Realms.h"
 #include "data/world/Factions.h"
@@ -45,20 +43,11 @@ struct ArenaKOElementsDestroyer : DrovSystem {
     void Initialize() { m_cores = Game().GetGroup(AllOf<Core>().NoneOf<Destroyed>()); }
     void Update(GameEntity& p_element) {
         if (TimeHelpers::Now(Role()) - p_element.Get<KnockedOut>().StartTick < KO_DURATION) return;
-        // A match without any core would never end.
-        if (!p_element.Is<Core>() || (m_cores.size() > 1 && !WinsTie(p_element))) p_element.Set<Destroyed>(true);
+        // Both cores may have fallen, but a match without any would never end.
+        if (!p_element.Is<Core>() || m_cores.size() > 1) p_element.Set<Destroyed>(true);
     }
 
 private:
-    /// Both cores may fall in the same tick. Then the side wins that was drawn to attack first in this match.
-    bool WinsTie(const GameEntity& p_core) const {
-        for (const GameEntity& core : m_cores)
-            if (!core.Has<KnockedOut>() || core.Get<KnockedOut>().StartTick != p_core.Get<KnockedOut>().StartTick)
-                return false;
-        const bool isOfFixers = View(p_core.GetOrDefault<Factions::FactionNameRef>().FactionName) == FACTION_B;
-        return isOfFixers == Game().UniqueEntity<Episodes::Episode>()->Is<FixersAttackFirst>();
-    }
-
     GroupOf<In::Game> m_cores;
 };
 
@@ -70,8 +59,7 @@ struct ArenaElementsCreator : DrovSystem {
         const auto factions = FindFactions(Game());
         if (!factions) return;
         for (const uint32_t faction : *factions) SpawnBuildings(faction);
-        // A core falls in a turn of the enemy. If the same side always began, the length of matches would decide who
-        // wins, and people change it.
+        // If the same side always began, the length of matches would decide who wins, and people change it.
         Game().UniqueEntity<Episodes::Episode>()->Set<FixersAttackFirst>(Random::Integer(0, 2) == 1);
     }
 
@@ -131,66 +119,6 @@ private:
     }
 };
 
-/// A core gets weaker from minute to minute, and a turret once, soon after the start. So an early attack rarely ends a
-/// match or destroys a turret, and a late one does. When no building has suffered for some time, all of them get weaker
-/// until one does.
-struct BuildingWeakener : DrovSystem {
-    static constexpr auto Whom = AnyOf<Core, Turret>();
-
-    void UpdateAll(GameEntities p_buildings) {
-        const auto exploring = EpisodeUtil::TryGetTimeInExploration(Role());
-        if (!exploring) return;
-        const auto& config = Config().Unique<ArenaConfigComponent>();
-        const float minutes = std::floor(exploring->Seconds() / 60);
-        GameEntity& episode = *Game().UniqueEntity<Episodes::Episode>();
-        if (*exploring < config.StalemateStart)
-            episode.TryRemove<Stalemate>();
-        else
-            NoteHealth(p_buildings, config, episode);
-        const float dull = episode.GetOrDefault<Stalemate>().Seconds.size() - config.StalemateDelay.Seconds();
-
-        const float ofTurret = *exploring < config.FirstTurretDuration ? config.FirstTurretDamage : 1;
-        const float lateMinutes = std::max(minutes - config.LateCoreStart.Minutes(), 0.f);
-        const float ofCore =
-            config.FirstCoreDamage + minutes * config.CoreDamageGrowth + lateMinutes * config.LateCoreDamageGrowth;
-        // It grows in steps, because each change is sent to the clients.
-        const float ofAll = dull < 0 ? 1 : 1 + config.StalemateDamageGrowth * (1 + std::floor(dull / 10));
-        for (GameEntity* building : p_buildings)
-            building->ReplaceIfDifferent<ReceivedDamageMultiplier>(
-                {.BaseDamageReduction = ofAll * (building->Is<Core>() ? ofCore : ofTurret)});
-    }
-
-private:
-    /// Adds the present health to the past seconds, and forgets those before the last loss.
-    void NoteHealth(GameEntities p_buildings, const ArenaConfigComponent& p_config, GameEntity& p_episode) {
-        const auto factions = FindFactions(Game());
-        if (!factions) return;
-        constexpr float FALLEN = -1;  // that is a loss, however little health was left
-        Stalemate::Shares now;
-        static_assert(now.size() == 2 * (LANES_COUNT + 1));
-        now.fill(FALLEN);
-        for (const GameEntity* building : p_buildings) {
-            if (!building->Has<Health>() || !building->Has<CurrentHealth>()) continue;
-            const float share = building->Get<CurrentHealth>().Value / building->Get<Health>().Value;
-            const size_t place = building->Is<Core>() ? LANES_COUNT : building->Get<Turret>().LaneIndex;
-            const bool isOfFirst = building->Get<Factions::FactionRef>().FactionId == factions->front();
-            now[place + (isOfFirst ? 0 : LANES_COUNT + 1)] = share > 0 ? share : FALLEN;
-        }
-        const auto isLikeNow = [&](const Stalemate::Shares& p_then) {
-            return std::ranges::equal(p_then, now,
-                                      [&](float p_old, float p_new) { return p_old - p_new < p_config.StalemateLoss; });
-        };
-        // Look for losses in each tick: a whole attack can destroy a weakened core within a second.
-        const auto& past = p_episode.GetOrDefault<Stalemate>().Seconds;
-        const auto firstAlike = std::ranges::find_if(past, isLikeNow);
-        const bool isNextSecond = TimeHelpers::Now(Role()) % 30 == 0;
-        if (firstAlike == past.begin() && !isNextSecond) return;
-        Stalemate next{{firstAlike, past.end()}};
-        if (isNextSecond) next.Seconds.push_back(now);
-        p_episode.Replace(std::move(next));
-    }
-};
-
 struct BuildingInDangerRemover : DrovSystem {
     static constexpr auto Whom = AllOf<BuildingInDanger>();
     void Update(GameEntity& p_building) {
@@ -215,6 +143,5 @@ SCHEDULED(Arena::ArenaElementsDestroyer)
 SCHEDULED(Arena::ArenaKOElementsDestroyer)
 SCHEDULED(Arena::ArenaElementsCreator)
 SCHEDULED(Arena::ArenaMinionsWaveCreator)
-SCHEDULED(Arena::BuildingWeakener)
 SCHEDULED(Arena::BuildingInDangerRemover)
 SCHEDULED(Arena::BuildingInDangerAdder)

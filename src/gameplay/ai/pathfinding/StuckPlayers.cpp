@@ -114,33 +114,28 @@ private:
         Attempts attempts(Role(), p_player, *body);
         if (attempts.CanLeave(p_place, {-1})) return;
         const LayerMask solid = Config().Unique<Physics::LayersConfigComponent>().ObstacleLayers;
-        const bool isTrap = !attempts.CanLeave(p_place, solid);
-        if (isTrap) Report(p_place);
-        const std::optional<Vector3> goal = NearestFree(attempts, p_player, p_place, isTrap);
+        if (!attempts.CanLeave(p_place, solid)) Report(p_place);
+        const std::optional<Vector3> goal = NearestFree(attempts, p_player, p_place);
         if (!goal) return;
         CreateCommand<Transforms::Teleport>(Role(), {*goal, p_player.Get<Transforms::Rotation>().Value},
                                             p_player.Get<Id>().Value);
     }
 
-    /// A player whom only others hold up stays on this side of a wall. A player in a trap gets to the other side only
-    /// if there is no free place on this one.
-    std::optional<Vector3> NearestFree(Attempts& p_attempts, const GameEntity& p_player, Vector3 p_place,
-                                       bool p_isTrap) const {
+    /// Prefers places in sight, so that nobody gets through a wall without need.
+    std::optional<Vector3> NearestFree(Attempts& p_attempts, const GameEntity& p_player, Vector3 p_place) const {
         const Engine::NavMesh* mesh = PathfindingUtil::ActiveMesh(Role());
-        std::optional<Vector3> beyond;
+        std::optional<Vector3> hidden;
         for (float distance = 1; mesh && distance <= FARTHEST; ++distance) {
             for (int i = 0; i < DIRECTIONS; ++i) {
                 const std::optional<Vector3> goal = mesh->Nearest(p_place + Direction(i) * distance);
                 if (!goal || LevelDistance(*goal, p_place) <= NARROW) continue;
-                const bool isOnThisSide =
-                    p_isTrap ? IsInSight(p_player, p_place, *goal) : IsShortWay(mesh->FindPath(p_place, *goal));
-                if (!isOnThisSide && (!p_isTrap || beyond)) continue;
-                if (!p_attempts.CanLeave(*goal, {-1})) continue;
-                if (isOnThisSide) return goal;
-                beyond = goal;
+                const bool isInSight = IsInSight(p_player, p_place, *goal);
+                if ((!isInSight && hidden) || !p_attempts.CanLeave(*goal, {-1})) continue;
+                if (isInSight) return goal;
+                hidden = goal;
             }
         }
-        return beyond;
+        return hidden;
     }
 
     bool IsInSight(const GameEntity& p_player, Vector3 p_place, Vector3 p_goal) const {
@@ -148,12 +143,6 @@ private:
         const Vector3 eyes = p_place + UP * Combat::CombatUtility::GetEyesOffset(Role(), p_player).Y;
         const Vector3 way = p_goal + UP * (eyes.Y - p_place.Y) - eyes;
         return !DrovPhysics(Role()).Raycast(eyes, way.Normalized(), way.Length(), {solid});
-    }
-
-    static bool IsShortWay(const Engine::NavPath& p_path) {
-        float length = 0;
-        for (size_t i = 1; i < p_path.Corners.size(); ++i) length += Distance(p_path.Corners[i - 1], p_path.Corners[i]);
-        return p_path.State == Engine::NavPath::EState::Complete && length < 2 * FARTHEST;
     }
 
     void Report(Vector3 p_place) {

@@ -2,7 +2,6 @@
 #include "core/views/DrovPhysics.h"
 #include "data/ai/AIState.h"
 #include "data/ai/Arena.h"
-#include "data/ai/Stalemate.h"
 #include "data/avatars/Animation.h"
 #include "data/body/Controls.h"
 #include "data/body/Players.h"
@@ -441,17 +440,6 @@ struct IsTurnToAttack : ConditionTaskEntity {
 };
 FIELDS(IsTurnToAttack, FirstTurn, Length, Growth, Longest)
 
-/// True when no building has suffered for long: see Arena::Stalemate.
-struct IsStalemate : ConditionTaskEntity {
-    float MinSeconds = 0;  ///< since a building has last suffered
-    bool OnCheck() override {
-        const auto* stalemate = Game().TryUnique<Arena::Stalemate>();
-        const float delay = Role().config.Unique<Arena::ArenaConfigComponent>().StalemateDelay.Seconds();
-        return stalemate && stalemate->Seconds.size() >= std::max(MinSeconds, delay);
-    }
-};
-FIELDS(IsStalemate, MinSeconds)
-
 /// True for a core while a turret of its side stands.
 struct IsGuardedCore : ConditionTaskEntity {
     EntityParameter Target;
@@ -505,9 +493,9 @@ void AddConditionTasks(TaskTable& p_table) {
                 HasCurrentWeapon, HasDestination, HasPersonInRange, HasPlayerInRange, HasTarget, HpTester,
                 InExploration, InRange, IsAvatarPose, IsBeingRevived, IsBlocking, IsCharging, IsDestinationReached,
                 IsGuardedCore, IsInAttackCooldown, IsKnockedOut, IsMagazineLow, IsOfKind, IsPersonUnderFire,
-                IsRegenerating, IsReloading, IsSpareInLane, IsStalemate, IsTargetVisible, IsTurnToAttack, IsWeaker,
-                ReceiveDamage, SearchAttackerOfBuilding, SearchTargetInCombatRange, SearchWeakestBuilding, SeePlayer,
-                ShouldReload, TargetAlive, TargetIsInWeaponRange>();
+                IsRegenerating, IsReloading, IsSpareInLane, IsTargetVisible, IsTurnToAttack, IsWeaker, ReceiveDamage,
+                SearchAttackerOfBuilding, SearchTargetInCombatRange, SearchWeakestBuilding, SeePlayer, ShouldReload,
+                TargetAlive, TargetIsInWeaponRange>();
 }
 
 }
