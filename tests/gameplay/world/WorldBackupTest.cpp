@@ -29,6 +29,7 @@
 #include "data/body/Players.h"
 #include "data/combat/Aiming.h"
 #include "data/combat/AttackGate.h"
+#include "data/combat/Damage.h"
 #include "data/combat/Health.h"
 #include "data/combat/Holdables.h"
 #include "data/meta/CardEffects.h"
@@ -308,12 +309,16 @@ TEST_F(WorldBackupTest, WhatDoesNotFitThisVersionIsLeftOutAndNamedOnce) {
     WriteDeviceFile(File, R"({"Entities":[
         {"Id":1,"Health":{"Value":7,"Colour":3},"Weather":{"Rain":true},"EntitiesCreated":true},
         {"Id":2,"Episode":{"CurrentPhase":"Overtime"},"Weather":{}},
-        {"Id":3,"Position":"here","Hitpoints":{"Value":8}}]})");
+        {"Id":3,"Position":"here","Hitpoints":{"Value":8}},
+        {"Id":4,"Core":{},"Health":{"Value":9},"ReceivedDamageMultiplier":{"BaseDamageReduction":0.05}}],
+        "Templates":{"Core":{"Health":{"Value":9}}}})");
     AllTypes().AddFormerName<Health>("Hitpoints");
     GameContext& game = Restart();
     EXPECT_EQ(game.Find<Indices::Id>(1)->Get<Health>().Value, 7);
     EXPECT_EQ(game.Find<Indices::Id>(2)->Get<Episodes::Episode>().CurrentPhase, Episodes::EPhase::None);
     EXPECT_EQ(game.Find<Indices::Id>(3)->Get<Health>().Value, 8);
+    EXPECT_EQ(game.Find<Indices::Id>(4)->Get<Health>().Value, 9);
+    EXPECT_FALSE(game.Find<Indices::Id>(4)->Has<Combat::Damages::ReceivedDamageMultiplier>()) << "it was weaker then";
     for (const char* line : {"Weather: is no component any more (entity 1 and 1 others)",
                              "\"Overtime\" is no value of EPhase (entity 2)", "EntitiesCreated: ", "Position: "})
         EXPECT_TRUE(Match.Log.Contains(line)) << line;
