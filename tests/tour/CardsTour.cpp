@@ -92,7 +92,7 @@ TEST_F(CardsTour, ShopPassAndDeck) {
     EXPECT_FALSE(Shows("Claim!"));
     Tap("LastReward");
     Stop("cards-pass-end");
-    Hold({EKey::Escape});
+    Hold({EKey::L});
 
     Hold({EKey::K});
     AwaitText("12 cards in your deck");

@@ -152,6 +152,19 @@ TEST_F(ControlsTest, MenusStackStopTheWalkingAndGiveItBack) {
     EXPECT_EQ(Match.Errors(), "");
 }
 
+TEST_F(ControlsTest, TheKeyThatOpensAMenuClosesIt) {
+    const auto isOpen = [&] { return Client.uI.Is<Drovix::UI::CurrentMenu>(); };
+    for (const EKey key : {EKey::Tab, EKey::P}) {
+        SCOPED_TRACE(Drovix::NameOf(key));
+        Hold({key});
+        EXPECT_TRUE(Match.RunUntil(isOpen, 60));
+        Match.RunTicks(15);
+        Hold({key});
+        EXPECT_TRUE(Match.RunUntil([&] { return !isOpen(); }, 60));
+        Match.RunTicks(15);
+    }
+}
+
 TEST_F(ControlsTest, AMenuIsFilledInItsFirstPictureAndTheLastOneStaysUntilThen) {
     Hold({EKey::Escape});
     Feed::Touch(0, FindTouchable("Controls")->Point);
