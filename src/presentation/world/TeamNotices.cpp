@@ -47,11 +47,11 @@ struct JoinTeamRequestNotificationCreator : ANoticeSystem {
         const auto* own = Player().TryGet<TeamRef>();
         if (!own || own->TeamId != team || refusers.Contains(PlayerId())) return;
         // A client's clock is ahead of the server's, so the client must check the timer itself.
-        if (UI().Find<Indices::JoinTeamRequestNotification>(id) || p_request.Is<Times::TimerFinished>()) return;
+        if (p_request.Is<Times::TimerFinished>()) return;
         const GameEntity* player = Game().Find<Indices::Id>(asker);
         if (player && HasMuted(Role(), player->GetOrDefault<Users::UserRef>().UserID))
             return CreateInput<RefuseJoinTeamRequest>(Role(), {id});
-        if (m_asked.size() >= MOST_AT_ONCE) return;
+        if (UI().Find<Indices::JoinTeamRequestNotification>(id) || m_asked.size() >= MOST_AT_ONCE) return;
 
         UIEntity& notice =
             CreateNotification(UI(), TextAbout(Settings().JoinRequestNotificationTerm, "PLAYER_NAME", View(name)));
@@ -86,7 +86,7 @@ struct PlayerInvitationNotificationCreator : ANoticeSystem {
         const uint32_t id = p_invitation.Get<Id>().Value;
         for (const TeamPlayerData& host : team->Get<TeamPlayers>().PlayersData)
             if (HasMuted(Role(), host.UserId)) {
-                if (std::exchange(m_asked, id) != id) CreateInput<RefusePlayerInvitation>(Role());
+                if (std::exchange(m_refused, id) != id) CreateInput<RefusePlayerInvitation>(Role());
                 return;
             }
         if (UIEntity* shown = UI().UniqueEntity<PlayerInvitationNotification>()) {
@@ -105,7 +105,7 @@ struct PlayerInvitationNotificationCreator : ANoticeSystem {
     }
 
 private:
-    uint32_t m_asked = 0;  ///< the last invitation
+    uint32_t m_asked = 0, m_refused = 0;  ///< the last invitations
 };
 
 struct PlayerInvitationNotificationDestroyer : ANoticeSystem {

@@ -182,7 +182,11 @@ TEST_F(Teaming, AfterARefusalOnlyOthersCanInviteTheGuest) {
 }
 
 TEST_F(Teaming, APlayerIsNotAskedByThoseWhomItHasMuted) {
-    Players.Match.Client(1).network.ReplaceUnique<Audio::Voice::LocalMutes>({{TestPlayers::NameOf(0)}});
+    const auto mute = [&](int p_player) {
+        Players.Match.Client(1).network.ReplaceUnique<Audio::Voice::LocalMutes>({{TestPlayers::NameOf(p_player)}});
+        Players.Match.RunTicks(10);
+    };
+    mute(0);
     Invite(0, 1);
     Ask(0, 1);
     Players.Match.RunTicks(10);
@@ -191,6 +195,13 @@ TEST_F(Teaming, APlayerIsNotAskedByThoseWhomItHasMuted) {
     EXPECT_TRUE(WasTold(0, "Your request was refused"));
     for (const char* question : {"Join the team of user0?", "user0 wants to join your team"})
         EXPECT_FALSE(WasTold(1, question));
+
+    Invite(3, 1);
+    Ask(3, 1);
+    EXPECT_TRUE(WasTold(1, "Join the team of user3?"));
+    mute(3);
+    for (const char* question : {"Join the team of user3?", "user3 wants to join your team"})
+        EXPECT_FALSE(WasTold(1, question)) << "it was open already";
     Invite(2, 1);
     EXPECT_TRUE(WasTold(1, "Join the team of user2?"));
     EXPECT_EQ(Players.Match.Errors(), "") << "one answer is enough";
