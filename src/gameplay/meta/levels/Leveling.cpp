@@ -91,8 +91,7 @@ struct PlayerExperienceRemover : AComponentRemover<GameEntity, PlayerExperience>
     static constexpr auto Whom = AllOf<Player, PlayerExperience>().NoneOf<InExploration>();
 };
 
-/// A player who has a card twice is offered both at once only when the draw pile has no other cards. The offered cards
-/// stay in that pile until the player has chosen.
+/// The offered cards stay in the draw pile until the player has chosen.
 struct LevelUpUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<Player, PlayerExperience, CardsEquipped, ExplorationCards>().NoneOf<LevelUp>();
 
@@ -100,31 +99,16 @@ struct LevelUpUpdater : DrovSystem {
         if (std::ssize(p_player.Get<CardsEquipped>().Cards) >= p_player.Get<PlayerExperience>().Level - 1) return;
         const size_t wanted = std::max(Config().Unique<LevelingConfigComponent>().NumberOfCardsToDraw, 0);
         auto [pile, discarded] = p_player.Get<ExplorationCards>();
-        ListUtil::Shuffle(discarded);
-        CardList offer = CopiesLast(pile.size() < wanted ? Joined(pile, discarded) : pile);
-        if (offer.empty()) return;
-        offer.resize(std::min(offer.size(), wanted));
-        // When the draw pile isn't enough, the discarded cards become the new one, in front of what is left.
-        if (std::ranges::find_first_of(offer, discarded) != offer.end())
-            p_player.Replace<ExplorationCards>({Joined(discarded, pile), {}});
-        p_player.Add<LevelUp>({std::move(offer)});
-    }
-
-private:
-    using CardList = std::vector<Cards::CardInstance>;
-
-    static CardList Joined(CardList p_first, const CardList& p_second) {
-        p_first.insert(p_first.end(), p_second.begin(), p_second.end());
-        return p_first;
-    }
-
-    static CardList CopiesLast(const CardList& p_cards) {
-        CardList cards, copies;
-        for (const Cards::CardInstance& card : p_cards) {
-            const bool isCopy = std::ranges::count(cards, card.TemplateId, &Cards::CardInstance::TemplateId) > 0;
-            (isCopy ? copies : cards).push_back(card);
+        std::vector<Cards::CardInstance> offer = pile;
+        if (pile.size() < wanted && !discarded.empty()) {
+            // The discarded cards become the new draw pile, in front of what is left of the old one.
+            ListUtil::Shuffle(discarded);
+            offer.insert(offer.end(), discarded.begin(), discarded.end());
+            discarded.insert(discarded.end(), pile.begin(), pile.end());
+            p_player.Replace<ExplorationCards>({std::move(discarded), {}});
         }
-        return Joined(std::move(cards), copies);
+        offer.resize(std::min(offer.size(), wanted));
+        if (!offer.empty()) p_player.Add<LevelUp>({std::move(offer)});
     }
 };
 

@@ -39,12 +39,11 @@ TEST(Leveling, AKnockOutPaysTheScorerAndItsNearAlliesOnceEachTime) {
     }
 }
 
-TEST(Leveling, AnOfferHasACardTwiceOnlyWhenTheDrawPileHasNoOthers) {
-    // A letter is a card. The small and the capital letter are two cards that are alike.
+TEST(Leveling, AnOfferIsTheFrontOfTheDrawPile) {
+    // A letter is a card.
     const auto cardsOf = [](std::string p_letters) {
         std::vector<Cards::CardInstance> cards;
-        for (const char letter : p_letters)
-            cards.push_back({std::string(1, letter), std::string(1, static_cast<char>(std::tolower(letter)))});
+        for (const char letter : p_letters) cards.push_back({std::string(1, letter), "card"});
         return cards;
     };
     struct Case {
@@ -58,9 +57,6 @@ TEST(Leveling, AnOfferHasACardTwiceOnlyWhenTheDrawPileHasNoOthers) {
                                              {2, "ab", "", "ab", "ab"},
                                              {2, "a", "b", "ab", "ba"},
                                              {2, "a", "bbbb", "abb", "bbbba"},
-                                             {2, "aAbBc", "", "abc", "aAbBc"},
-                                             {2, "aAb", "c", "abA", "aAb"},
-                                             {2, "aAb", "B", "abA", "aAb"},
                                              {2, "", "", "", ""}}) {
         SCOPED_TRACE(one.Draw + "/" + one.Discard);
         player.Replace<PlayerExperience>({one.Level, 0, 1000});
