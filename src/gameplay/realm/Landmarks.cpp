@@ -10,7 +10,6 @@
 #include "data/net/Connections.h"
 #include "data/realm/Tracking.h"
 #include "data/world/Teams.h"
-#include "gameplay/common/EpisodeUtil.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Tracking {
@@ -37,7 +36,6 @@ struct AreaOfInterestRangeUpdater : DrovSystem {
 
 struct ProximityIdentifier : DrovSystem {
     static constexpr auto Whom = AllOf<Player, TeamRef>();
-    bool IsReady() { return EpisodeUtil::PhaseOf(Game()) != Episodes::EPhase::None; }
     void Initialize() { m_points = Game().GetGroup(AllOf<IdentificationPoint, Position>()); }
 
     void Update(GameEntity& p_player) {
@@ -72,15 +70,12 @@ struct IdentifyPointHandler : CommandHandler<IdentifyPoint, {.NeedCommandTarget 
     }
 };
 
-/// Each match begins with a map to discover, also for a team that stays together.
 struct WorldPointIdentifiedCleaner : DrovSystem {
     static constexpr auto Whom = AllOf<WorldPointIdentified>();
 
     void Update(GameEntity& p_knowledge) {
         const auto [point, team] = p_knowledge.Get<WorldPointIdentified>();
-        const bool isMatchOver = EpisodeUtil::PhaseOf(Game()) == Episodes::EPhase::None;
-        if (isMatchOver || !Game().Find<Indices::Id>(point) || !Game().Find<Indices::Id>(team))
-            p_knowledge.Set<Destroyed>(true);
+        if (!Game().Find<Indices::Id>(point) || !Game().Find<Indices::Id>(team)) p_knowledge.Set<Destroyed>(true);
     }
 };
 

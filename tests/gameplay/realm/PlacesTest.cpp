@@ -128,12 +128,9 @@ TEST_F(Places, ALandmarkIsKnownToTheTeamThatCameNearUntilItLeaves) {
         EXPECT_EQ(seenBy(0).Is<AimedAt>(), isAimedAt) << yaw;
     }
 
-    Place(0, {-21, 0, 0});
-    EXPECT_TRUE(seenBy(0).Is<IdentifiedByLocalTeam>());
+    for (const float x : {-21, -11}) Place(0, {x, 0, 0});
     Game().DestroyUnique<Episodes::EpisodeUserList>();
-    Await("the end", [&] { return !seenBy(0).Is<IdentifiedByLocalTeam>(); });
-    Match.RunTicks(30);
-    EXPECT_FALSE(seenBy(0).Is<IdentifiedByLocalTeam>()) << "the next match begins with a map to discover";
+    Await("the end of the team, which ends with the match", [&] { return !seenBy(0).Is<IdentifiedByLocalTeam>(); });
     landmark.Set<Destroyed>(true);
     Settle();
     EXPECT_EQ(Match.Errors(), "");
