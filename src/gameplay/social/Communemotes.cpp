@@ -44,13 +44,11 @@ private:
 
     const CommunemotesConfigComponent& Settings() const { return Config().Unique<CommunemotesConfigComponent>(); }
 
-    /// Without this check, a client could show any text under its name. An empty slot of the menu sends an empty
-    /// phrase.
+    /// Without this check, a client could show any text under its name.
     bool IsOfTheMenu(const Communemote& p_phrase) const {
-        return IsEmpty(p_phrase.Text.Term) ||
-               std::ranges::any_of(Settings().Categories, [&](const CommunemoteCategory& p_category) {
-                   return std::ranges::count(p_category.Communemotes, p_phrase) > 0;
-               });
+        return std::ranges::any_of(Settings().Categories, [&](const CommunemoteCategory& p_category) {
+            return std::ranges::count(p_category.Communemotes, p_phrase) > 0;
+        });
     }
 
     /// Tells those who are where the speaker is, in the match or in the village, each in his own language.

@@ -21,9 +21,11 @@ TEST(Communemotes, APhraseOfTheMenuShowsForItsTimeAndOnlyTheFactionIsTold) {
     TestEpisode players({"occult", "occult", "fixers"});
     TestMatch& match = players.Match;
     GameEntity& speaker = players.OnServer();
-    CreateInput<UseCommunemote>(match.Client(), {{{"Settings.DeleteQuestion"}}});
-    match.RunTicks(10);
-    EXPECT_FALSE(speaker.Has<ActiveCommunemote>());
+    for (const char* forged : {"Settings.DeleteQuestion", ""}) {
+        CreateInput<UseCommunemote>(match.Client(), {{{forged}}});
+        match.RunTicks(10);
+        EXPECT_FALSE(speaker.Has<ActiveCommunemote>()) << forged;
+    }
 
     CreateInput<UseCommunemote>(match.Client(), {{{"Chat.HQThanks"}}});
     ASSERT_TRUE(match.RunUntil([&] { return speaker.Has<ActiveCommunemote>(); }));
