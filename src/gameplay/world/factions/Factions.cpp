@@ -6,16 +6,13 @@
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
-#include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
-#include "data/ai/AIState.h"
 #include "data/backend/Requests.h"
 #include "data/body/Players.h"
 #include "data/world/Episodes.h"
 #include "data/world/Users.h"
 #include "ecs/ChangeFlag.h"
 #include "engine/Routine.h"
-#include "gameplay/world/teams/TeamsUtil.h"
 #include "net/commands/CommandHandler.h"
 
 namespace Drovix::Factions {
@@ -96,36 +93,6 @@ private:
     ChangeFlag m_news;
 };
 
-/// Remembers who has changed sides lately. Two friends on different sides may both go over to the other one, and would
-/// miss each other again. The server doesn't know who are friends, so it tells everybody.
-class RecentMoves {
-public:
-    void Add(uint32_t p_player, uint32_t p_from, uint32_t p_tick) { m_moves[p_player] = {p_from, p_tick}; }
-    /// Returns a player who has just left that faction, or null. For a while after that, p_player isn't told again, and
-    /// may go over.
-    const GameEntity* TakeNewsFor(GameContext& p_game, const GameEntity& p_player, uint32_t p_to, uint32_t p_now) {
-        constexpr uint32_t TICKS_TO_NOTICE = 300;
-        std::erase_if(m_moves, [&](const auto& p_one) { return p_now - p_one.second.Tick > TICKS_TO_NOTICE; });
-        std::erase_if(m_told, [&](const auto& p_one) { return p_now - p_one.second > TICKS_TO_NOTICE; });
-        int people = 0;
-        for (const GameEntity& other : p_game.Find<Indices::PlayersByFaction>(p_to))
-            people += !other.Has<AI::PlayerBot>();
-        constexpr int CROWD = 8;  // strangers change sides there all the time
-        if (people > CROWD) return nullptr;
-        const GameEntity* comer = nullptr;
-        for (const auto& [player, move] : m_moves)
-            if (move.From == p_to && player != p_player.Get<Id>().Value) comer = p_game.Find<Indices::Id>(player);
-        return comer && m_told.emplace(p_player.Get<Id>().Value, p_now).second ? comer : nullptr;
-    }
-
-private:
-    struct Move {
-        uint32_t From, Tick;
-    };
-    std::map<uint32_t, Move> m_moves;     // by player
-    std::map<uint32_t, uint32_t> m_told;  // the tick, by player
-};
-
 /// Only asks the backend. The player changes sides when the user's record has changed.
 struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.NeedCommandTarget = true}> {
     void Handle(const Factions::Inputs::ChangeFaction& p_change, const Command& p_command) override {
@@ -142,21 +109,13 @@ struct ChangeFactionHandler : CommandHandler<Factions::Inputs::ChangeFaction, {.
         if (user->Faction == name)
             return JDebug::LogWarning("User " + user->Id + " already is in faction " + user->Faction);
 
-        auto& moves = Role().State<RecentMoves>();
-        const uint32_t now = TimeHelpers::RunTicks(Role());
-        if (const GameEntity* comer = moves.TakeNewsFor(Game(), player, p_change.FactionId, now))
-            return Teams::Notify(Role(), &player, {"Factions.JustCame"},
-                                 comer->GetOrDefault<Players::PlayerName>().Value);
-        if (player.Has<FactionRef>()) moves.Add(player.Get<Id>().Value, player.Get<FactionRef>().FactionId, now);
         DBIO().CreateEntity().Add<DB::SetFactionRequest>({user->Id, name});
         const auto refresh = [this, id = user->Id] { DBIO().CreateEntity().Add<DB::Progression::UserPoints>({id, 0}); };
-        std::erase_if(m_refreshes, [](const auto& p_one) { return !p_one.second.IsRunning(); });
-        m_refreshes[user->Id].Start(Engine::CallAfter(0.5, refresh));
+        m_refreshes.Start(Engine::CallAfter(0.5, refresh));
     }
 
 private:
-    /// Each user's progress is read again, because each faction has its own.
-    std::map<std::string, Engine::RunningRoutine> m_refreshes;
+    Engine::Routines m_refreshes;  // of the users' progress, because each faction has its own
 };
 
 struct FactionRefSetter : DrovSystem {
