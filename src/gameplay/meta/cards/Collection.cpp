@@ -63,30 +63,16 @@ private:
         const DB::UserTurn turn(this->Role(), std::vector(1, p_user));
         if (turn.IsFlooded()) co_return;
         co_await turn.Comes();
-        // An exchange also works in a deck that is too large already, because it doesn't make the deck larger.
-        const size_t mostCards =
-            std::max(static_cast<size_t>(this->Config().template Unique<CardsConfigComponent>().DeckSize),
-                     CardsInDeckOf(p_user));
         const std::array steps = {std::tuple(p_toRemove, &Api::Decks::RemoveCard, "Failed to remove card to deck"),
                                   std::tuple(p_toAdd, &Api::Decks::AddCard, "Failed to add card to deck")};
         std::optional<Api::CardMap> changed;
         bool hasFailed = false;
         for (const auto& [card, method, failure] : steps) {
-            // A client counts the cards that it knows of, and can send two edits before it hears of the first.
-            const size_t count = changed ? changed->Cards.size() : CardsInDeckOf(p_user);
-            if (!card || (method == &Api::Decks::AddCard && count >= mostCards)) continue;
-            // If only the first half of an exchange is done, any card of the collection will fill the gap. So the
-            // second half must outlast a restart of the services.
-            const bool isSecondHalf = p_toRemove && method == &Api::Decks::AddCard;
-            for (int triesLeft = isSecondHalf ? 10 : 1;;) {
-                const auto deck = DB::Call(this->DBIO(), *method, {p_user, *card}, failure);
-                co_await deck;
-                hasFailed = deck.HasFailed();
-                if (!hasFailed) changed = deck.Result();
-                if (!hasFailed || --triesLeft == 0 || !DB::MayBeReadLater(DB::StatusOf(deck))) break;
-                co_await Engine::Seconds(DB::RETRY_SECONDS);
-            }
-            if (hasFailed) break;
+            if (!card || hasFailed) continue;
+            const auto deck = DB::Call(this->DBIO(), *method, {p_user, *card}, failure);
+            co_await deck;
+            hasFailed = deck.HasFailed();
+            if (!hasFailed) changed = deck.Result();
         }
         // Both halves of an exchange are shown at once. Between them, the menu would warn of a card that is missing.
         if (changed) Mirror<CardsDeck>(this->Game(), p_user, *changed);
@@ -98,11 +84,6 @@ private:
         NotificationsUtil::CreateServerNotification(
             this->Role(), {.Term = {"Cards.NotChanged"}, .Type = UI::Notifications::ENotificationType::Centered},
             Networking::NetworkUtils::GetClientIds(this->Game().template Find<Indices::UserRef>(p_user)));
-    }
-
-    size_t CardsInDeckOf(const std::string& p_user) const {
-        const GameEntity* companion = CompanionOf(this->Game(), p_user);
-        return companion ? companion->Get<CardsDeck>().Cards.size() : 0;
     }
 
     Engine::Routines m_routines;

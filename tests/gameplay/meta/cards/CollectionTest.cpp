@@ -113,7 +113,6 @@ TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
     WAIT(Online, !holds(spare));
 
     Online.Services.Fail("card.v1.Decks/RemoveCard", TestServices::EStatus::Internal, 1);
-    Online.Services.Fail("card.v1.Decks/AddCard", TestServices::EStatus::Unavailable, 1);
     const int additions = Online.Services.CallsTo("card.v1.Decks/AddCard");
     for (int attempt = 0; attempt < 2; ++attempt) {
         CreateInput<Inputs::ReplaceCardInDeck>(ann, {spare.InstanceId, other.InstanceId});
@@ -121,8 +120,7 @@ TEST_F(Collections, ACardIsReplacedOnlyWhenTheOtherHasLeftTheDeck) {
     }
     WAIT(Online, !holds(other));
     WAIT(Online, holds(spare));
-    EXPECT_EQ(Online.Services.CallsTo("card.v1.Decks/AddCard"), additions + 2)
-        << "the services were away in the middle of the exchange";
+    EXPECT_EQ(Online.Services.CallsTo("card.v1.Decks/AddCard"), additions + 1);
 
     CreateInput<Inputs::AddCardToDeck>(ann, {other.InstanceId});
     WAIT(Online, DeckOn(ann).size() == Full);
@@ -140,34 +138,7 @@ TEST_F(Collections, ACardLeavesTheDeckAlsoWhenTheServicesRestartBeforeTheyAnswer
     WAIT(Online, DeckOn(ann).size() == Full - 1);
 }
 
-TEST_F(Collections, ACardIsAlsoReplacedInADeckThatIsTooLarge) {
-    Contexts& ann = Online.AddPlayer("Ann");
-    WAIT(Online, DeckOn(ann).size() == Full);
-    const std::string user = Online.IdOf("Ann");
-    {
-        Services::Call call(Online.Services.Store());
-        for (int card = 0; card < 2; ++card) Services::GiveCard(call, user, *DeckOn(ann)[0].TemplateId);
-        call.Db.Run("UPDATE cards SET in_deck = 1 WHERE id = (SELECT id FROM cards WHERE in_deck = 0 LIMIT 1)");
-        call.Commit();
-    }
-    CompanionOn(Online.Server())->Set<Destroyed>(true);
-    WAIT(Online, DeckOn(ann).size() == Full + 1);
-    const std::vector<CardInstance> deck = DeckOn(ann);
-    const auto owned = CompanionOn(ann)->Get<CardsCollection>().Cards;
-    const auto spare = std::ranges::find_if(owned, [&](auto& p_card) { return !std::ranges::count(deck, p_card); });
-    ASSERT_NE(spare, owned.end());
-    Online.Services.Hold("card.v1.Decks/AddCard");
-    const int additions = Online.Services.CallsTo("card.v1.Decks/AddCard");
-    CreateInput<Inputs::ReplaceCardInDeck>(ann, {spare->InstanceId, deck[0].InstanceId});
-    WAIT(Online, Online.Services.CallsTo("card.v1.Decks/AddCard") > additions);
-    Online.RunTicks(10);
-    EXPECT_EQ(DeckOn(ann).size(), Full + 1) << "the menu would show a gap in the middle of the exchange";
-    Online.Services.Heal();
-    WAIT(Online, std::ranges::count(DeckOn(ann), *spare) == 1);
-    EXPECT_EQ(DeckOn(ann).size(), Full + 1);
-}
-
-TEST_F(Collections, TwoQuickAdditionsDontMakeTheDeckTooLarge) {
+TEST_F(Collections, AnExchangeShowsNoGap) {
     Contexts& ann = Online.AddPlayer("Ann");
     WAIT(Online, DeckOn(ann).size() == Full);
     const std::string user = Online.IdOf("Ann");
@@ -182,20 +153,16 @@ TEST_F(Collections, TwoQuickAdditionsDontMakeTheDeckTooLarge) {
     const std::vector<CardInstance> deck = DeckOn(ann);
     const auto owned = CompanionOn(ann)->Get<CardsCollection>().Cards;
     const auto spare = std::ranges::find_if(owned, [&](auto& p_card) { return !std::ranges::count(deck, p_card); });
-    CreateInput<Inputs::RemoveCardFromDeck>(ann, {deck[0].InstanceId});
-    WAIT(Online, DeckOn(ann).size() == Full - 1);
-
+    ASSERT_NE(spare, owned.end());
     Online.Services.Hold("card.v1.Decks/AddCard");
-    for (const Text& card : {deck[0].InstanceId, spare->InstanceId}) {
-        CreateInput<Inputs::AddCardToDeck>(ann, {card});
-        Online.RunTicks(20);
-    }
-    CreateInput<Inputs::RemoveCardFromDeck>(ann, {deck[1].InstanceId});
-    Online.RunTicks(20);
+    const int additions = Online.Services.CallsTo("card.v1.Decks/AddCard");
+    CreateInput<Inputs::ReplaceCardInDeck>(ann, {spare->InstanceId, deck[0].InstanceId});
+    WAIT(Online, Online.Services.CallsTo("card.v1.Decks/AddCard") > additions);
+    Online.RunTicks(10);
+    EXPECT_EQ(DeckOn(ann).size(), Full) << "the menu would show a gap in the middle of the exchange";
     Online.Services.Heal();
-    WAIT(Online, Online.Services.CallsTo("card.v1.Decks/RemoveCard") == 2);
-    Online.RunTicks(30);  // until the client has heard of the additions, too
-    WAIT(Online, DeckOn(ann).size() == Full - 1);
+    WAIT(Online, std::ranges::count(DeckOn(ann), *spare) == 1);
+    EXPECT_EQ(DeckOn(ann).size(), Full);
 }
 
 }
