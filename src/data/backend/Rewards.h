@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "core/base/Guid.h"
+#include "data/world/Episodes.h"
 #include "ecs/ComponentRow.h"
 #include "engine/Fields.h"
 #include "engine/Text.h"
@@ -13,8 +14,9 @@ namespace Drovix::Episodes {
 /// running match plays another one, with a reward of its own.
 struct MatchId {
     Guid Value;
+    EpisodeResults Results;  ///< from the verdict on
 };
-FIELDS(MatchId, Value)
+FIELDS(MatchId, Value, Results)
 COMPONENT(MatchId, .Game = {707}, .InBackup = true)
 
 }

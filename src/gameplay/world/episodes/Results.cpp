@@ -1,10 +1,7 @@
 // Shows each player the end of a match: first who has won, and then, when the player asks for them, the results and the
 // reward.
-#include <unordered_map>
-
 #include "core/components/Components.h"
 #include "core/life/Destruction.h"
-#include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
 #include "data/ai/AIState.h"
 #include "data/ai/Arena.h"
@@ -20,8 +17,6 @@
 #include "data/world/Matchmaking.h"
 #include "data/world/Spawning.h"
 #include "data/world/Users.h"
-#include "engine/Loop.h"
-#include "engine/Routine.h"
 #include "gameplay/common/EpisodeUtil.h"
 #include "net/commands/CommandHandler.h"
 
@@ -31,7 +26,6 @@ using Episodes::Inputs::OpenEpisodeResults;
 using Episodes::Inputs::QuitEpisodeResults;
 using Factions::FactionNameRef;
 using Players::Player;
-using Players::PlayerDisconnected;
 using Users::UserRef;
 
 /// A player who dies has lost at once. At the end, the players win whose core is the only one left.
@@ -85,15 +79,6 @@ struct MatchIdRemover : AComponentRemover<GameEntity, MatchId> {
 
 namespace {
 
-/// State of a server: the results that players have not opened yet.
-struct ClosedResults {
-    struct Entry {
-        Guid Match;
-        EpisodeResults Results;
-    };
-    std::unordered_map<uint32_t, Entry> ByPlayer;
-};
-
 EpisodeResults Count(const GameEntity& p_player, const EpisodeResultsConfig& p_rates) {
     EpisodeResults results{.Victory = p_player.Get<EpisodeGameOver>().Victory};
     results.LevelReached = static_cast<uint8_t>(p_player.GetOrDefault<Leveling::PlayerExperience>().Level);
@@ -111,25 +96,11 @@ EpisodeResults Count(const GameEntity& p_player, const EpisodeResultsConfig& p_r
 }
 
 void Reward(GameContext& p_game, const GameEntity& p_player, int32_t p_points) {
-    if (p_points <= 0 || !p_player.Has<UserRef>() || !p_player.Has<MatchId>() || p_player.Has<AI::PlayerBot>()) return;
+    if (p_points <= 0 || !p_player.Has<UserRef>() || p_player.Has<AI::PlayerBot>()) return;
     const Text& user = p_player.Get<UserRef>().UserID;
     const std::string key = "/" + p_player.Get<MatchId>().Value.ToText() + "/" + user.value_or("");
     p_game.CreateEntity().Add<DB::UnpaidReward>({"xp" + key, user, 0, p_points});
     p_game.CreateEntity().Add<DB::UnpaidReward>({"money" + key, user, p_points, 0});
-}
-
-/// Counts the results and gives the reward. The second call for the same match only returns the results.
-EpisodeResults Settle(Contexts& p_server, const GameEntity& p_player) {
-    const Guid match = p_player.GetOrDefault<MatchId>().Value;
-    auto& all = p_server.State<ClosedResults>().ByPlayer;
-    // Players may leave without opening theirs.
-    std::erase_if(all, [&](const auto& p_one) { return !p_server.game.Find<Indices::Id>(p_one.first); });
-    const auto [entry, isNew] = all.try_emplace(p_player.Get<Id>().Value);
-    if (isNew || entry->second.Match != match) {
-        entry->second = {match, Count(p_player, p_server.config.Unique<EpisodesConfigComponent>().Results)};
-        Reward(p_server.game, p_player, entry->second.Results.TotalPoints);
-    }
-    return entry->second.Results;
 }
 
 }
@@ -139,46 +110,23 @@ EpisodeResults Settle(Contexts& p_server, const GameEntity& p_player) {
 struct EpisodeSettler : DrovSystem {
     static constexpr auto Whom = AllOf<Player, EpisodeGameOver>();
     static constexpr ETrigger When = ETrigger::Added;
-    void Update(GameEntity& p_player) { Settle(Role(), p_player); }
+    void Update(GameEntity& p_player) {
+        if (!p_player.Has<MatchId>()) return;
+        const EpisodeResults results = Count(p_player, Config().Unique<EpisodesConfigComponent>().Results);
+        p_player.Change<MatchId>([&](MatchId& p_match) { p_match.Results = results; });
+        Reward(Game(), p_player, results.TotalPoints);
+    }
 };
 
 struct OpenEpisodeResultsHandler : CommandHandler<OpenEpisodeResults, {.NeedCommandTarget = true}> {
     void Handle(const OpenEpisodeResults&, const Command& p_command) override {
         GameEntity& player = p_command.Target();
         if (!player.Has<EpisodeGameOver>() || player.Has<EpisodeResults>()) return;
-        player.Add<EpisodeResults>(Settle(Role(), player));
+        EpisodeResults results = player.GetOrDefault<MatchId>().Results;
+        results.Victory = player.Get<EpisodeGameOver>().Victory;
+        player.Add<EpisodeResults>(results);
         player.Remove<EpisodeGameOver>();
-        Role().State<ClosedResults>().ByPlayer.erase(player.Get<Id>().Value);
     }
-};
-
-/// Opens the results of a player who has lost the connection at the end of a match, and can't ask for them. From then
-/// on, AbsentPlayerResultsQuitter waits for the player.
-struct AbsentPlayerResultsOpener : DrovSystem {
-    static constexpr auto Whom = AllOf<Player, EpisodeGameOver, PlayerDisconnected>();
-    void Update(GameEntity& p_player) { CreateCommand<OpenEpisodeResults>(Role(), {}, p_player.Get<Id>().Value); }
-};
-
-/// A player who doesn't come back soon has to leave the results. Otherwise, somebody who closes the window there would
-/// keep the server for two more minutes, and friends who want the next match would have to wait for it. Somebody who
-/// only starts the game again needs about twelve seconds. The time begins with the results: a player who comes out of a
-/// tunnel just after the end wants to know who has won.
-struct AbsentPlayerResultsQuitter : DrovSystem {
-    static constexpr float PATIENCE_SECONDS = 20;
-    static constexpr auto Whom = AllOf<Player, EpisodeResults, PlayerDisconnected>();
-    static constexpr ETrigger When = ETrigger::Added;
-
-    void Update(GameEntity& p_player) { m_waits.Start(QuitLater(p_player, p_player.Get<PlayerDisconnected>().Tick)); }
-
-private:
-    Engine::Routine QuitLater(EntityHandle<GameEntity> p_player, uint32_t p_awaySince) const {
-        co_await Engine::Seconds(PATIENCE_SECONDS);
-        const auto* absence = p_player ? p_player.Get()->TryGet<PlayerDisconnected>() : nullptr;
-        if (absence && absence->Tick == p_awaySince)
-            CreateCommand<QuitEpisodeResults>(Role(), {}, p_player.Get()->Get<Id>().Value);
-    }
-
-    Engine::Routines m_waits;
 };
 
 /// Asks the backend to pay each new reward. At the start it asks again for those from a backup: they were perhaps not
@@ -243,8 +191,6 @@ SCHEDULED(Episodes::MatchIdAdder)
 SCHEDULED(Episodes::MatchIdRemover)
 SCHEDULED(Episodes::EpisodeSettler)
 SCHEDULED(Episodes::OpenEpisodeResultsHandler)
-SCHEDULED(Episodes::AbsentPlayerResultsOpener)
-SCHEDULED(Episodes::AbsentPlayerResultsQuitter)
 SCHEDULED(Episodes::UnpaidRewardRequester)
 SCHEDULED(Episodes::EpisodeResultsRemover)
 SCHEDULED(Episodes::EpisodeGameOverRemover)

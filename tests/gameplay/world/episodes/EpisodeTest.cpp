@@ -101,26 +101,6 @@ TEST(Episode, TheFactionWhoseCoreStandsAloneWinsAndIsPaidOnce) {
     EXPECT_EQ(episode.Match.Errors(), "");
 }
 
-TEST(Episode, APlayerWhoLosesTheConnectionAtTheEndGetsTheRewardAndMakesRoomForTheNextMatch) {
-    TestEpisode episode({"occult", "fixers"});
-    Contexts& server = episode.Server();
-    Configure<EpisodesConfigComponent>(server, [](auto& p_config) { p_config.Results.PointsForVictory = 50; });
-    episode.Start();
-    episode.Match.Disconnect();
-    const GameEntity& winner = episode.OnServer(0);
-    episode.Await("the loss", [&] { return winner.Has<Players::PlayerDisconnected>(); });
-    episode.Match.RunTicks(25 * 30);
-    CoreOf(server.game, "fixers")->Replace<CurrentHealth>({0});
-    episode.Await("the results", [&] { return winner.Has<EpisodeResults>(); });
-    EXPECT_TRUE(winner.Get<EpisodeResults>().Victory);
-    EXPECT_EQ(server.game.GetGroup(AllOf<DB::UnpaidReward>()).size(), 4u) << "two for each player";
-    episode.Match.RunTicks(15 * 30);
-    EXPECT_TRUE(winner.Is<InExploration>()) << "a player who comes back now still sees the results";
-    episode.Await("the free seat", [&] { return !winner.Is<InExploration>(); });
-    EXPECT_EQ(episode.Phase(), EPhase::Result) << "the others still look at their results";
-    EXPECT_FALSE(winner.Is<Destroyed>()) << "the friends find the player again";
-}
-
 TEST(Episode, WhenTimeRunsOutNobodyWinsAndNoNewMatchStartsByItself) {
     TestEpisode episode({"occult", "fixers"});
     Configure<EpisodesConfigComponent>(episode.Server(), [](auto& p_config) {
