@@ -46,12 +46,9 @@ struct EpisodesConfigComponent {
     Times::Duration RespawnBaseDuration;
     float GameTimeRespawnDurationRatio = 0;
     float LevelRespawnDurationRatio = 0;
-    Times::Duration LongestRespawnDuration{35 * 30};
-    Times::Duration RespawnShieldDuration{30};  ///< nobody is hurt before seeing the base
 };
 FIELDS(EpisodesConfigComponent, PhaseConfigs, UsualExploration, HQHudMaskModifier, Results, SpawnPointsSetups,
-       RespawnBaseDuration, GameTimeRespawnDurationRatio, LevelRespawnDurationRatio, LongestRespawnDuration,
-       RespawnShieldDuration)
+       RespawnBaseDuration, GameTimeRespawnDurationRatio, LevelRespawnDurationRatio)
 COMPONENT(EpisodesConfigComponent, .Config = {26}, .IsUnique = true)
 
 }

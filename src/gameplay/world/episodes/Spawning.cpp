@@ -26,7 +26,7 @@
 #include "data/world/EpisodesConfig.h"
 #include "data/world/Factions.h"
 #include "gameplay/common/EpisodeUtil.h"
-#include "gameplay/world/episodes/ArrivalRoom.h"
+#include "gameplay/world/episodes/FreePlace.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "net/commands/CommandHandler.h"
 
@@ -53,21 +53,6 @@ Vector3 GetPositionAroundSpawnPoint(Contexts& p_server, Vector3 p_point) {
     return p_point;
 }
 
-/// The players who are near that point, or on their way to it.
-std::vector<Neighbour> OthersAt(Contexts& p_server, Vector3 p_point, const GameEntity& p_player) {
-    constexpr float NEAR = 12;
-    std::vector<Neighbour> others;
-    const auto note = [&](const Transforms::Teleport& p_other) {
-        if (Distance(p_other.Destination, p_point) < NEAR) others.push_back({p_other});
-    };
-    for (const GameEntity& other : p_server.game.GetGroup(AllOf<Player, Transforms::Position, Transforms::Rotation>()))
-        if (&other != &p_player)
-            note({other.Get<Transforms::Position>().Value, other.Get<Transforms::Rotation>().Value});
-    for (const CommandsEntity& coming : p_server.commands.GetGroup(AllOf<Transforms::Teleport>()))
-        note(coming.Get<Transforms::Teleport>());
-    return others;
-}
-
 /// False when the player's team has no spawn point.
 bool SendToSpawnPoint(Contexts& p_server, const GameEntity& p_player) {
     const GameEntity* team = Teams::TeamOf(p_server.game, p_player);
@@ -75,10 +60,8 @@ bool SendToSpawnPoint(Contexts& p_server, const GameEntity& p_player) {
     const GameEntity* point = p_server.game.Find<Indices::Id>(team->Get<SpawnPointRef>().Id);
     if (!point) return false;
     const auto [place, facing] = WorldTransformComputer::GetWorldTransform(point);
-    const auto arrival = FindRoom(OthersAt(p_server, place, p_player), false, [&](int) {
-        return Transforms::Teleport{GetPositionAroundSpawnPoint(p_server, place), facing};
-    });
-    CreateCommand<Transforms::Teleport>(p_server, arrival, p_player.Get<Id>().Value);
+    const auto draw = [&](int) { return Transforms::Teleport{GetPositionAroundSpawnPoint(p_server, place), facing}; };
+    CreateCommand<Transforms::Teleport>(p_server, DrawFreePlace(p_server, p_player, draw), p_player.Get<Id>().Value);
     return true;
 }
 
@@ -183,9 +166,7 @@ struct RespawnTimeAdder : DrovSystem {
         const float seconds =
             settings.RespawnBaseDuration.Seconds() +
             (minutes * settings.GameTimeRespawnDurationRatio + 1) * (settings.LevelRespawnDurationRatio * level);
-        const int32_t wait =
-            std::min(Times::Duration::FromSeconds(seconds).Ticks, settings.LongestRespawnDuration.Ticks);
-        p_player.Add<RespawnTime>({TimeHelpers::Now(Role()) + wait});
+        p_player.Add<RespawnTime>({TimeHelpers::Now(Role()) + Times::Duration::FromSeconds(seconds).Ticks});
     }
 };
 
@@ -200,11 +181,8 @@ struct RespawnHandler : CommandHandler<Respawn, {.NeedCommandTarget = true}> {
         if (!player.Has<KnockedOut>() || !player.Has<RespawnTime>() || !player.Has<FactionRef>() ||
             !player.Has<Health>())
             return;
-        const uint32_t now = TimeHelpers::Now(Role());
-        if (now < player.Get<RespawnTime>().Tick || !SendToSpawnPoint(Role(), player)) return;
-        player.Replace<CurrentHealth>({player.Get<Health>().Value});
-        // The player must first see the base, and the enemies there.
-        player.Replace<Immortal>({now + Config().Unique<EpisodesConfigComponent>().RespawnShieldDuration.Ticks});
+        if (TimeHelpers::Now(Role()) >= player.Get<RespawnTime>().Tick && SendToSpawnPoint(Role(), player))
+            player.Replace<CurrentHealth>({player.Get<Health>().Value});
     }
 };
 
@@ -216,12 +194,9 @@ struct TeleportToSpawnHandler : CommandHandler<TeleportToSpawn, {.NeedCommandTar
         // A changed client asks before the match has taken its player there. That player would then stay in the village
         // with a weapon, or, as a new player, fight without being seen.
         if (player.Is<InHQ>() || player.Has<Players::InFTUe>()) return;
-        const uint32_t end =
-            TimeHelpers::Now(Role()) + Config().Unique<Arena::ArenaConfigComponent>().TeleportDuration.Ticks;
-        const auto* begun = player.TryGet<TeleportingToSpawn>();
-        if (!begun) return (void)player.Add<TeleportingToSpawn>({end, true});
-        constexpr uint32_t TO_SEE_IT = 25;  // ticks. A player who presses twice before that wants to go home
-        if (end >= begun->Tick + TO_SEE_IT) CancelOwnTeleport(&player);
+        if (player.Has<TeleportingToSpawn>()) return CancelOwnTeleport(&player);
+        const Times::Duration wait = Config().Unique<Arena::ArenaConfigComponent>().TeleportDuration;
+        player.Add<TeleportingToSpawn>({TimeHelpers::Now(Role()) + wait.Ticks, true});
     }
 };
 

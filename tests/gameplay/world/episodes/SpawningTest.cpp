@@ -21,18 +21,6 @@ void Walk(TestEpisode& p_episode, Vector3 p_place) {
     CreateCommand<Transforms::Teleport>(p_episode.Server(), {p_place}, IdOf(p_episode.OnServer()));
     p_episode.Match.RunTicks(60);
 }
-/// Degrees by which a player must turn to look at another one.
-float AngleFor(TestEpisode& p_episode, int p_viewer, int p_other) {
-    const GameEntity& viewer = p_episode.OnServer(p_viewer);
-    return Angle(PlaceOf(p_episode.OnServer(p_other)) - PlaceOf(viewer),
-                 viewer.Get<Transforms::Rotation>().Value * FORWARD);
-}
-void TeamUp(TestEpisode& p_episode) {
-    p_episode.AwaitAll("teams", [](const GameEntity& p_player) { return p_player.Has<Teams::TeamRef>(); });
-    CreateCommand<Teams::Inputs::JoinTeam>(p_episode.Server(), {p_episode.OnServer(0).Get<Teams::TeamRef>().TeamId},
-                                           IdOf(p_episode.OnServer(1)));
-    p_episode.Match.RunTicks(3);
-}
 bool IsInBase(TestEpisode& p_episode) { return Distance(PlaceOf(p_episode.OnServer()), BASE) < 12; }
 
 TEST(Spawning, FriendsWhoArriveTogetherStandBesideEachOther) {
@@ -58,28 +46,6 @@ TEST(Spawning, NobodyArrivesInsideSomebodyElseInAFullVillage) {
     for (const GameEntity* one : players)
         for (const GameEntity* other : players) inside += one < other && Distance(PlaceOf(*one), PlaceOf(*other)) < 1;
     EXPECT_EQ(inside, 0);
-}
-
-TEST(Spawning, FriendsSeeEachOtherInTheVillageButDoNotArriveInFrontOfOnesEyes) {
-    TestEpisode episode({"fixers", "fixers"});
-    for (const int viewer : {0, 1}) EXPECT_LT(AngleFor(episode, viewer, 1 - viewer), 40) << "for player " << viewer;
-    EXPECT_GT(Distance(PlaceOf(episode.OnServer(0)), PlaceOf(episode.OnServer(1))), 6);
-    TeamUp(episode);
-    episode.Start();
-    const float apart = Distance(PlaceOf(episode.OnServer(0)), PlaceOf(episode.OnServer(1)));
-    for (const int viewer : {0, 1})
-        EXPECT_GT(AngleFor(episode, viewer, 1 - viewer), apart < 6 ? 20 : 0) << viewer << " in the base, at " << apart;
-}
-
-TEST(Spawning, FriendsSeeEachOtherAmongStrangersInTheVillage) {
-    TestEpisode episode(std::vector<std::string>(8, "fixers"));
-    TeamUp(episode);
-    const auto areInVillage = [&] { return episode.OnServer(0).Is<InHQ>() && episode.OnServer(1).Is<InHQ>(); };
-    for (const int one : {0, 1})
-        CreateCommand<Transforms::Teleport>(episode.Server(), {BASE}, IdOf(episode.OnServer(one)));
-    episode.Await("the way out", [&] { return !areInVillage(); });
-    episode.Await("the way back", areInVillage);
-    for (const int viewer : {0, 1}) EXPECT_LT(AngleFor(episode, viewer, 1 - viewer), 40) << "for player " << viewer;
 }
 
 TEST(Spawning, APlayerIsSentToTheBaseOnceAndToTheVillageOnce) {
@@ -130,11 +96,6 @@ TEST(Spawning, AKnockedOutPlayerRespawnsInTheBaseOnceItsTimeHasCome) {
     ASSERT_TRUE(episode.Match.RunUntil([&] { return player.Has<RespawnTime>(); }));
     ASSERT_EQ(player.Get<RespawnTime>().Tick - TimeHelpers::Now(server), 690u) << "5 + (4 * 0.5 + 1) * (2 * 3) seconds";
 
-    player.Replace<Leveling::PlayerExperience>({30, 0, 450});
-    player.Remove<RespawnTime>();
-    ASSERT_TRUE(episode.Match.RunUntil([&] { return player.Has<RespawnTime>(); }));
-    EXPECT_EQ(player.Get<RespawnTime>().Tick - TimeHelpers::Now(server), 35 * 30u) << "nobody waits longer";
-
     // The same holds for a player who has been away from the phone since the match began.
     player.Replace<KnockedOut>({0, TimeHelpers::Now(server) - 45'000});
     player.Replace<RespawnTime>({TimeHelpers::Now(server) + 2});
@@ -147,13 +108,6 @@ TEST(Spawning, AKnockedOutPlayerRespawnsInTheBaseOnceItsTimeHasCome) {
     EXPECT_TRUE(IsInBase(episode));
     EXPECT_FALSE(episode.OnClient().Has<KnockedOut>());
     EXPECT_FALSE(episode.OnClient().Has<RespawnTime>());
-
-    for (const bool hasLookedAround : {false, true}) {
-        CreateCommand<Damage>(server, {.TargetId = IdOf(player), .Value = 1});
-        episode.Match.RunTicks(2);
-        EXPECT_EQ(player.Get<CurrentHealth>().Value < player.Get<Health>().Value, hasLookedAround);
-        episode.Match.RunTicks(90);
-    }
 }
 
 TEST(Spawning, TheWayToTheBaseNeedsNoLoadingScreen) {
@@ -215,7 +169,7 @@ TEST(Spawning, AskingToBeCarriedBackTakesTimeAndCanBeInterrupted) {
     };
     for (const auto& [name, meanwhile, arrives] : cases) {
         CreateInput<Inputs::TeleportToSpawn>(client);
-        episode.Match.RunTicks(30);
+        episode.Match.RunTicks(10);
         ASSERT_TRUE(episode.OnClient().Has<TeleportingToSpawn>()) << name;
         meanwhile();
         episode.Match.RunTicks(45);
