@@ -49,7 +49,7 @@ static void AddTypes(TypeTable& p_types) {
         BlockConsumption, BlockRegeneration, BlockRegenerationCooldown, BlockCoolingDown, BlockRegenerationTimer,
         BlockRegenerating, BlockedDamage, WeaponAttacked, WeaponAttackFrequencyBackup, WeaponDamageBackup,
         WeaponInventoryBackup, WeaponMagazineCapacityBackup, WeaponReloadDurationBackup, CurrentWeapon, WeaponInventory,
-        ArmedForMatch, WeaponDamage, WeaponFeedback, WeaponCustomOverlay, UIEntitySpawned, WeaponConfigComponent>();
+        WeaponDamage, WeaponFeedback, WeaponCustomOverlay, UIEntitySpawned, WeaponConfigComponent>();
     p_types.Add<AutoAttack::AutoAttackSettings, AutoAttack::AutoAttackTarget>();
     p_types.Add<Input::SwitchShootMode, Input::WeaponRangeCharging, Input::CancelWeaponRangeCharging,
                 Input::ToggleAimAssist, Input::Attack, Input::Charging, Input::Reload, Input::RefillAmmos,

@@ -38,11 +38,6 @@ struct WeaponInventory {
 FIELDS(WeaponInventory, Weapons)
 COMPONENT(WeaponInventory, .Game = {294}, .Key = 271, .InBackup = true)
 
-/// The player has got the weapons with which everybody begins the match.
-struct ArmedForMatch {};
-FIELDS(ArmedForMatch)
-COMPONENT(ArmedForMatch, .Game = {706}, .InBackup = true)
-
 /// The damage of a hit, before the target's reductions. Projectiles have the same values as their weapon.
 struct WeaponDamage {
     float BaseDamage = 0;

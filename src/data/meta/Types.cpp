@@ -14,7 +14,6 @@
 #include "data/meta/Progression.h"
 #include "data/meta/RestoredModifier.h"
 #include "data/meta/Shop.h"
-#include "data/meta/WeaponChoice.h"
 
 namespace Drovix {
 
@@ -54,11 +53,10 @@ static void AddTypes(TypeTable& p_types) {
 
 namespace Cards {
 static void AddTypes(TypeTable& p_types) {
-    p_types
-        .Add<CardInstance, EquippedCard, BoosterCard, CardsCollection, CardsDeck, CardsEquipped, ExplorationCards, Card,
-             CardOwner, CardEquipped, CardUpgrade, CardEffects, CardEffect, CardEffectDuration, CardUpgradeEffect,
-             CardEffectConditionOK, CardEffectCanBeEnabled, CardEffectEnabled, CardCategoryConfig, CardRarityConfig,
-             CardsConfigComponent, BoosterSlotBucket, BoosterSlot, Booster, CardAdded, WeaponChoice>();
+    p_types.Add<CardInstance, EquippedCard, BoosterCard, CardsCollection, CardsDeck, CardsEquipped, ExplorationCards,
+                Card, CardOwner, CardEquipped, CardUpgrade, CardEffects, CardEffect, CardEffectDuration,
+                CardUpgradeEffect, CardEffectConditionOK, CardEffectCanBeEnabled, CardEffectEnabled, CardCategoryConfig,
+                CardRarityConfig, CardsConfigComponent, BoosterSlotBucket, BoosterSlot, Booster, CardAdded>();
     p_types.Add<Conditions::Always, Conditions::DamageTaken, Conditions::DayTimeCheck, Conditions::HealthCheck,
                 Conditions::Revived, Conditions::SuccessfulHit, Conditions::TeamSize>();
     p_types.Add<Inputs::AddCardToDeck, Inputs::RemoveCardFromDeck, Inputs::ReplaceCardInDeck, Inputs::SelectCard,

@@ -33,22 +33,6 @@ TEST(Holdables, AToolReplacesTheWeaponWhichComesBackAsItWas) {
     EXPECT_EQ(fight.Match.Server().game.Find<Indices::HoldableToolOwner>(IdOf(fight.OnServer(0))).size(), 3u);
 }
 
-TEST(Holdables, AReloadThatATimeWithTheMapInterruptsBeginsAgain) {
-    CleanFight fight({"occult"});
-    const int32_t duration = fight.WeaponOf(0).Get<WeaponReloadDuration>().Value.Ticks;
-    fight.Send<Input::Attack>(0);
-    fight.Send<Input::Reload>(0);
-    fight.Take(0, "HoldableMap");
-    fight.Match.RunTicks(duration + 10);
-    fight.Send<DropHoldable>(0);
-    fight.AwaitHeld(0, "Rifle");
-    fight.Match.RunTicks(duration - 10);
-    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 19);
-    fight.Match.RunTicks(20);
-    EXPECT_EQ(fight.WeaponOf(0).Get<WeaponMagazine>().Current, 20);
-    EXPECT_FALSE(fight.WeaponOf(0).Has<WeaponReloading>());
-}
-
 TEST(Holdables, AReloadEndsAlsoWhenTheClockLeapsOverItsEnd) {
     CleanFight fight({"occult"});
     fight.WeaponOf(0).Replace<WeaponMagazine>({1});
@@ -140,7 +124,7 @@ TEST(Holdables, APlayerWhoLosesTheConnectionLetsGoOfTheTrigger) {
     fight.Settle();
     ASSERT_TRUE(fight.HeldBy(0)->Is<HoldableInFocus>());
     fight.Match.Disconnect();
-    fight.Await("the end of the fire", [&] { return !fight.HeldBy(0)->Is<HoldableInFocus>(); });
+    fight.Await("the end of the fire", [&] { return fight.HeldBy(0) && !fight.HeldBy(0)->Is<HoldableInFocus>(); });
 }
 
 TEST(Holdables, APlayerWhoLosesTheConnectionLowersTheBat) {
@@ -150,7 +134,7 @@ TEST(Holdables, APlayerWhoLosesTheConnectionLowersTheBat) {
     fight.Settle();
     ASSERT_TRUE(fight.HeldBy(0)->Has<WeaponCharging>());
     fight.Match.Disconnect();
-    fight.Await("the end of the charge", [&] { return !fight.HeldBy(0)->Has<WeaponCharging>(); });
+    fight.Await("the end of the charge", [&] { return fight.HeldBy(0) && !fight.HeldBy(0)->Has<WeaponCharging>(); });
 }
 
 TEST(Holdables, AToolWhoseTemplateFailsFreesTheHand) {
@@ -181,15 +165,10 @@ TEST(Holdables, TheReversedCameraTurnsItsHolderOnceAndBack) {
     expect(true);
 }
 
-TEST(Inventory, AStationSwapsTheWeaponForOneMatchAndTheNextBeginsWithAFullMagazine) {
+TEST(Inventory, AStationSwapsTheWeaponAlsoForTheNextMatch) {
     CleanFight fight({"occult"});
     GameContext& game = fight.Match.Server().game;
-    const auto magazine = [&] {
-        return WeaponUtil::GetCurrentWeapon(game, fight.OnServer(0))->TryGet<WeaponMagazine>();
-    };
     fight.AwaitHeld(0, "Rifle");
-    const auto full = magazine()->Current;
-    WeaponUtil::GetCurrentWeapon(game, fight.OnServer(0))->Replace<WeaponMagazine>({1});
     game.CreateEntity().Add<Input::WeaponSwapper>({{"Bat"}, {}});
     fight.Send<Input::WeaponSwap>(0, {{"Bat"}});
     fight.AwaitHeld(0, "Bat");
@@ -200,8 +179,7 @@ TEST(Inventory, AStationSwapsTheWeaponForOneMatchAndTheNextBeginsWithAFullMagazi
     fight.Await("the end", [&] { return EpisodeUtil::PhaseOf(game) == Episodes::EPhase::None; });
     EXPECT_FALSE(fight.HeldBy(0));
     StartEpisode(fight.Match);
-    fight.AwaitHeld(0, "Rifle");
-    EXPECT_EQ(magazine()->Current, full);
+    fight.AwaitHeld(0, "Bat");
 }
 
 TEST(Inventory, AClientThatAsksForItsWeaponInEachTickDoesNotShootOutsideOfAMatch) {

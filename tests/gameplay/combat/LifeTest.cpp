@@ -27,14 +27,10 @@ TEST(Life, AKnockOutLaysDownDisarmsCountsAndEndsInDeath) {
     CleanFight fight;
     GameEntity &victim = fight.OnServer(1), &attacker = fight.OnServer(0);
     victim.Replace<KnockOutDuration>({{40}});
-    GameEntity& head = *fight.Match.Server().game.Find<Indices::PlayerHead>(IdOf(victim));
-    head.Replace<Transforms::Rotation>({Quaternion::FromEuler({80, 0, 0})});
     fight.Hurt(1, 130, IdOf(attacker));
     EXPECT_EQ(fight.HealthOf(1), 0);
     EXPECT_EQ(attacker.Get<LastTargetKnockedOut>().TargetId, IdOf(victim));
     fight.Settle();
-    EXPECT_GT((head.Get<Transforms::Rotation>().Value * FORWARD).Y, 0) << "the player would see only the ground";
-
     for (const GameEntity* seen : {&victim, &fight.OnClient(1), TestFight::Find(fight.Match.Client(0), 1)}) {
         EXPECT_EQ(seen->Get<KnockedOut>().AttackerId, IdOf(attacker));
         EXPECT_TRUE(seen->Is<Alive>());
@@ -216,7 +212,6 @@ TEST_F(Revival, TappingTheKeyDoesNotRollAgainForAnInstantRevival) {
     OnServer(2).Replace<Revive::ReviverInfo>({.InstantReviveChance = 50});
     int instant = 0;
     for (int fall = 0; fall < 12; ++fall) {
-        Random::Seed(fall);
         for (int tap = 0; tap < 4; ++tap) {
             Send<Revive::Inputs::Revive>(2, {IdOf(OnServer(1))});
             Match.RunTicks(10);

@@ -50,17 +50,6 @@ TEST(AttackGate, KeepsAPaceBetweenTwoTicks) {
     }
 }
 
-TEST(AttackGate, NobodyChargesABatDuringItsPause) {
-    CleanFight fight({"occult"});
-    fight.Arm(0, "Bat");
-    fight.Command<Input::Attack>(0);
-    fight.Match.RunTicks(1);
-    for (int tick = 0; tick < 17; ++tick) fight.Send<Input::Charging>(0);
-    EXPECT_FALSE(fight.WeaponOf(0).Has<WeaponCharging>());
-    for (int tick = 0; tick < 20; ++tick) fight.Send<Input::Charging>(0);
-    EXPECT_TRUE(fight.WeaponOf(0).Has<WeaponCharging>());
-}
-
 TEST(ShootModes, AHeldRifleEmptiesItsMagazineReloadsAndKeepsItsAim) {
     CleanFight fight({"occult"}, 0.05);
     const auto magazine = [&] { return fight.WeaponOf(0).Get<WeaponMagazine>().Current; };

@@ -317,30 +317,6 @@ TEST_F(Restart, ThePlayerStillHoldsTheWeaponOfACardAlsoBeforeTheCardsAreBack) {
     }
 }
 
-TEST_F(Restart, ACardDoesNotTakeAwayTheWeaponThatItsPlayerHasChosenSince) {
-    using namespace Combat::Weapon;
-    const auto hasWeapon = [](TestEpisode& p_episode, std::string_view p_name) {
-        return p_episode.OnServer().Get<WeaponInventory>().Weapons.at(EWeaponType::Range).RuntimeKey() == p_name;
-    };
-    {
-        TestEpisode before;
-        before.Start();
-        Know(before.Server(), {"CardOldFaithful"});
-        before.OnServer().Replace<Leveling::PlayerExperience>({3, 0, 1000});
-        before.OnServer().Replace<Cards::CardsEquipped>({{{"one", "CardOldFaithful"}}});
-        before.Await("the card's weapon", [&] { return hasWeapon(before, "Slingshot"); });
-        CreateCommand<Input::WeaponSwap>(before.Server(), {{"Rifle"}}, IdOf(before.OnServer()));
-        before.Await("the chosen weapon", [&] { return hasWeapon(before, "Rifle"); });
-    }
-    TestEpisode after;
-    Know(after.Server(), {"CardOldFaithful"});
-    const auto effects =
-        after.Server().cards.GetGroup(AllOf<Cards::Effects::WeaponInventoryModifier, Cards::CardEffectEnabled>());
-    after.Await("the card", [&] { return !effects.empty(); });
-    after.Match.RunTicks(3);
-    EXPECT_TRUE(hasWeapon(after, "Rifle"));
-}
-
 TEST_F(Restart, NobodyIsBuriedWhenAnUpdateHasRaisedTheGround) {
     float ground = 0;
     {

@@ -2,7 +2,6 @@
 // can be revived.
 #include <algorithm>
 
-#include "core/components/TransformComponents.h"
 #include "core/life/Destruction.h"
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
@@ -131,16 +130,7 @@ struct DeadPoseManager : DrovSystem {
         if (!p_entity.IsEnabled() || !p_entity.Has<AvatarPose>()) return;
         const bool isDown = p_entity.Has<KnockedOut>();
         if (isDown) p_entity.ReplaceIfDifferent<AvatarPose>({EPose::LyingDown});
-        if (isDown) LookUp(p_entity);
         p_entity.Set<WantsToStand>(!isDown);
-    }
-
-private:
-    /// The eyes of a player who has fallen are so low that, after a look down, they would see only the ground.
-    void LookUp(const GameEntity& p_entity) {
-        GameEntity* head = Game().Find<Indices::PlayerHead>(p_entity.Get<Id>().Value);
-        if (head && head->Has<Transforms::Rotation>())
-            head->Replace<Transforms::Rotation>({Quaternion::FromEuler({-10, 0, 0})});
     }
 };
 

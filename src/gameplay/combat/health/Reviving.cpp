@@ -1,13 +1,10 @@
 // A revival is a timer on the server. It runs as long as the reviver's commands keep coming.
-#include <map>
-
 #include "backend/users/UserDBUtil.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/life/Destruction.h"
 #include "core/life/TimeHelpers.h"
 #include "core/math/Geometry.h"
-#include "core/math/Random.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Controls.h"
 #include "data/body/Players.h"
@@ -45,9 +42,6 @@ static GameEntity* FindTimer(GameContext& p_game, uint32_t p_id) {
 }
 
 namespace Inputs {
-
-/// State of a server: what was rolled for a knocked-out player, by its id and the tick in which it fell.
-using RevivalRolls = std::map<std::pair<uint32_t, uint32_t>, int32_t>;
 
 struct ReviveHandler : CommandHandler<Revive, {.NeedCommandTarget = true}> {
     void Handle(const Revive& p_revive, const Command& p_command) override {
@@ -89,19 +83,11 @@ private:
         return &timer;
     }
 
-    /// There is one roll for each knock-out. If each start of a revival rolled again, it would be best to tap the key
-    /// and never to hold it.
-    int32_t RollFor(const GameEntity& p_target) const {
-        auto& rolls = Role().State<RevivalRolls>();
-        const auto isOver = [&](const auto& p_roll) {
-            const GameEntity* fallen = Game().Find<Indices::Id>(p_roll.first.first);
-            const auto* knockOut = fallen ? fallen->TryGet<KnockedOut>() : nullptr;
-            return !knockOut || knockOut->StartTick != p_roll.first.second;
-        };
-        std::erase_if(rolls, isOver);
-        const std::pair knockOut(p_target.Get<Id>().Value, p_target.Get<KnockedOut>().StartTick);
-        const auto known = rolls.find(knockOut);
-        return known != rolls.end() ? known->second : rolls[knockOut] = Random::Integer(1, 101);
+    /// From 1 to 100, and the same for a whole knock-out. If each start of a revival rolled again, it would be best to
+    /// tap the key and never to hold it.
+    static int32_t RollFor(const GameEntity& p_target) {
+        constexpr uint32_t SCATTER = 2654435761;  // spreads neighbouring numbers evenly
+        return ((p_target.Get<Id>().Value + p_target.Get<KnockedOut>().StartTick) * SCATTER >> 16) % 100 + 1;
     }
 
     Times::Duration DurationFor(const ReviverInfo& p_reviver, const GameEntity& p_target) const {

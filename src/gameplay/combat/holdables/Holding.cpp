@@ -10,7 +10,6 @@
 #include "core/threads/SafeExceptionHandler.h"
 #include "data/body/Following.h"
 #include "data/body/Players.h"
-#include "data/cinematics/Cinematics.h"
 #include "data/combat/Aiming.h"
 #include "data/combat/Attacks.h"
 #include "data/combat/Health.h"
@@ -20,7 +19,6 @@
 #include "data/world/Episodes.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/combat/Fighters.h"
-#include "gameplay/common/EpisodeUtil.h"
 #include "gameplay/common/Reach.h"
 #include "net/commands/CommandHandler.h"
 #include "replication/authority/LocalPlayer.h"
@@ -87,27 +85,21 @@ private:
     }
 };
 
-/// Players also drop items at the start and at the end of a match. An open map would cover the opening or the result,
-/// and a player who brought a ball from the hub would have no weapon in the hands.
+/// In a match, only players who may fight hold anything. An open map would cover the opening or the results, and a ball
+/// from the village would get lost in the valley.
 struct KnockedOutOwnerHoldableDropper : DrovSystem {
     static constexpr auto Whom = AllOf<HoldableOwner, Authority>();
 
     void Update(GameEntity& p_item) {
         const GameEntity* holder = GetHolder(Game(), p_item);
         if (!holder || !holder->Is<Authority>()) return;
-        if (holder->Has<Combat::Damages::KnockedOut>() || EpisodeUtil::IsMatchOver(*holder) ||
-            IsLeftBehind(p_item, *holder))
+        const bool isLeftOut = holder->Is<Episodes::InExploration>() && !m_fighters.Matches(*holder);
+        if (holder->Has<Combat::Damages::KnockedOut>() || isLeftOut)
             CreateCommand<DropHoldable>(Role(), {}, holder->Get<Id>().Value);
     }
 
 private:
-    static bool IsLeftBehind(const GameEntity& p_item, const GameEntity& p_holder) {
-        if (!p_item.Has<Holdable>() || p_item.Has<Combat::Weapon::WeaponRange>()) return false;
-        // During a cinematic the holder is at the origin, where nobody would find a dropped ball. So only tools are
-        // dropped then.
-        return (p_holder.Is<Episodes::InExploration>() && p_holder.Is<Episodes::InHQ>()) ||
-               (p_holder.Has<Cinematics::CinematicRef>() && p_item.Is<HoldableTool>());
-    }
+    const MatcherOf<In::Game> m_fighters = Combat::Weapon::FIGHTERS;
 };
 
 /// Drops a tool when the player takes something else. An item that was picked up stays in the hands, and taking
@@ -207,20 +199,13 @@ struct OrphansHoldableDropper : DrovSystem {
     }
 };
 
-/// When a player loses the connection while holding the button, the server never hears of its release. Without this,
-/// the weapon would fire by itself, or the radio would send, when the player is back. A bat would come back raised, and
-/// its first strike would have the full bonus.
-struct AbsentHolderFocusRemover : DrovSystem {
+/// The server never hears that a player who has lost the connection lets go of the button. The weapon would fire by
+/// itself, or the radio would send.
+struct AbsentHolderDropper : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, Networking::NetworkClientRef>();
     static constexpr ETrigger When = ETrigger::Removed;
-
     void Update(GameEntity& p_player) {
-        GameEntity* item = p_player.IsEnabled() ? GetHeldItem(Game(), p_player) : nullptr;
-        if (!item || !item->Has<Holdable>()) return;
-        item->TryRemove<Combat::Weapon::WeaponCharging>();
-        if (item->Get<Holdable>().FocusBehaviour != EHoldableFocusBehaviour::FocusHoldButton) return;
-        item->Set<HoldableInFocus>(false);
-        item->Set<Combat::Weapon::WeaponRangeWaitingRelease>(false);
+        if (p_player.IsEnabled()) CreateCommand<DropHoldable>(Role(), {}, p_player.Get<Id>().Value);
     }
 };
 
@@ -293,7 +278,7 @@ SCHEDULED(Holdables::ToggleHoldableFocusHandler)
 SCHEDULED(Holdables::HoldableInFocusRemover)
 SCHEDULED(Holdables::HoldableFollower)
 SCHEDULED(Holdables::OrphansHoldableDropper)
-SCHEDULED(Holdables::AbsentHolderFocusRemover)
+SCHEDULED(Holdables::AbsentHolderDropper)
 SCHEDULED(Holdables::UnloadableToolDestroyer)
 SCHEDULED(Holdables::HeldItemPlacer)
 SCHEDULED(Holdables::HoldablesPredictionFilter)

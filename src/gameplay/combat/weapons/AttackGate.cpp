@@ -34,12 +34,6 @@ struct WeaponInCooldownUpdater : DrovSystem {
 namespace Input {
 
 struct ChargingHandler : AWeaponHandler<Charging> {
-    void Handle(const Charging& p_charging, const Command& p_command) override {
-        const GameEntity* weapon = WeaponUtil::GetCurrentWeapon(Game(), p_command.Target());
-        // A player can't begin a charge during the cool-down. Robots can, because they have pauses of their own.
-        if (p_command.Source && weapon && weapon->Is<WeaponInCooldown>()) return;
-        AWeaponHandler::Handle(p_charging, p_command);
-    }
     void HandleFor(GameEntity& p_weapon, const Charging&) override {
         if (!p_weapon.Has<WeaponCharging>() && !p_weapon.Is<WeaponAttack>() && !p_weapon.Is<WeaponCannotAttack>())
             p_weapon.Add<WeaponCharging>({TimeHelpers::Now(Role())});

@@ -13,7 +13,6 @@
 #include "data/combat/Holdables.h"
 #include "data/meta/CardEffects.h"
 #include "data/meta/Modifiers.h"
-#include "data/meta/WeaponChoice.h"
 #include "data/world/Episodes.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/combat/Fighters.h"
@@ -48,9 +47,7 @@ struct WeaponSwapHandler : CommandHandler<WeaponSwap, {.NeedCommandTarget = true
     void Handle(const WeaponSwap& p_swap, const Command& p_command) override {
         GameEntity& player = p_command.Target();
         if (!player.Has<WeaponInventory>() || (p_command.Source && !IsOffered(p_swap.WeaponRef, p_command))) return;
-        // The player has chosen. So a card gives its own weapon no more, also when other modifiers are applied again,
-        // and after a restart of the server.
-        player.Replace<Cards::WeaponChoice>({player.GetOrDefault<Cards::CardsEquipped>().Cards});
+        // The weapon of a card would replace the new one as soon as modifiers are applied again.
         for (ModifiersEntity& modifier : Modifiers().Find<Indices::ModifierTargetId>(player.Get<Id>().Value))
             if (modifier.Has<Cards::Effects::WeaponInventoryModifier>() &&
                 modifier.Get<Modifiers::Modifier>().Origin == Modifiers::EModifierOrigin::Cards)
@@ -70,12 +67,6 @@ private:
 
 }
 
-/// Destroys the player's range weapons. New ones start with a full magazine.
-static void DestroyRangeWeapons(GameContext& p_game, const GameEntity& p_player) {
-    for (GameEntity& tool : p_game.Find<Indices::HoldableToolOwner>(p_player.Get<Id>().Value))
-        if (tool.Has<WeaponRange>()) tool.Set<Destroyed>(true);
-}
-
 /// The weapons with which the owner begins.
 static WeaponInventory FirstWeaponsOf(const GameEntity& p_owner) {
     if (const auto prefab = p_owner.Get<Templates::EntityTemplatePrefab>().Prefab)
@@ -83,21 +74,6 @@ static WeaponInventory FirstWeaponsOf(const GameEntity& p_owner) {
             if (component.Is<WeaponInventory>()) return component.As<WeaponInventory>();
     return {};
 }
-
-/// Changes of weapons and ammunition in the last match are undone: all players begin with the weapons of their
-/// template.
-struct WeaponInventoryReset : DrovSystem {
-    static constexpr auto Whom =
-        AllOf<Player, Episodes::InExploration, Templates::EntityTemplatePrefab>().NoneOf<ArmedForMatch>();
-
-    void Update(GameEntity& p_player) {
-        p_player.Set<ArmedForMatch>(true);
-        p_player.TryRemove<Cards::WeaponChoice>();
-        DestroyRangeWeapons(Game(), p_player);
-        const WeaponInventory first = FirstWeaponsOf(p_player);
-        if (!first.Weapons.empty()) p_player.Replace(first);
-    }
-};
 
 /// After an update of the game, a restored inventory may lack a weapon that was removed from the content.
 struct WeaponInventoryFiller : DrovSystem {
@@ -109,10 +85,6 @@ struct WeaponInventoryFiller : DrovSystem {
         filled.Weapons.merge(FirstWeaponsOf(p_owner).Weapons);
         p_owner.ReplaceIfDifferent(std::move(filled));
     }
-};
-
-struct ArmedForMatchRemover : AComponentRemover<GameEntity, ArmedForMatch> {
-    static constexpr auto Whom = AllOf<Player, ArmedForMatch>().NoneOf<Episodes::InExploration>();
 };
 
 struct CurrentWeaponSetter : DrovSystem {
@@ -173,19 +145,21 @@ struct PlayerWeaponDestroyer : DrovSystem {
     }
 };
 
+/// New weapons start with a full magazine.
 struct WeaponResetOnKnockedOut : DrovSystem {
     static constexpr auto Whom = AllOf<Player, KnockedOut>();
 
-    void Update(GameEntity& p_player) { DestroyRangeWeapons(Game(), p_player); }
+    void Update(GameEntity& p_player) {
+        for (GameEntity& tool : Game().Find<Indices::HoldableToolOwner>(p_player.Get<Id>().Value))
+            if (tool.Has<WeaponRange>()) tool.Set<Destroyed>(true);
+    }
 };
 
 }
 
 SCHEDULED(Combat::Weapon::Input::EquipWeaponHandler)
 SCHEDULED(Combat::Weapon::Input::WeaponSwapHandler)
-SCHEDULED(Combat::Weapon::WeaponInventoryReset)
 SCHEDULED(Combat::Weapon::WeaponInventoryFiller)
-SCHEDULED(Combat::Weapon::ArmedForMatchRemover)
 SCHEDULED(Combat::Weapon::CurrentWeaponSetter)
 SCHEDULED(Combat::Weapon::CurrentWeaponRemover)
 SCHEDULED(Combat::Weapon::PlayerWeaponAutoEquipper)

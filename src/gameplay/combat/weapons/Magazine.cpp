@@ -73,18 +73,6 @@ struct WeaponAmmoStorageInitializer : DrovSystem {
     }
 };
 
-/// Starts an interrupted reload again: the player has looked at the map in the middle of it, and only now holds the
-/// weapon again.
-struct InterruptedReloadRestarter : DrovSystem {
-    static constexpr auto Whom = AllOf<WeaponReloading, HoldableOwner, Authority>();
-    static constexpr ETrigger When = ETrigger::Added;
-
-    void Update(GameEntity& p_weapon) {
-        if (TimeHelpers::Now(Role()) > p_weapon.Get<WeaponReloading>().EndTick && HasSpareMagazine(p_weapon))
-            StartReload(Role(), p_weapon);
-    }
-};
-
 struct MagazineReloadApplier : DrovSystem {
     static constexpr auto Whom =
         AllOf<WeaponReloading, WeaponMagazine, WeaponMagazineCapacity, HoldableOwner, Authority>();
@@ -98,7 +86,7 @@ struct MagazineReloadApplier : DrovSystem {
 };
 
 struct MagazineReloadCleanup : DrovSystem {
-    static constexpr auto Whom = AllOf<WeaponReloading, HoldableOwner, Authority>();
+    static constexpr auto Whom = AllOf<WeaponReloading, Authority>();
     void Cleanup(GameEntity& p_weapon) {
         if (IsReloadOver(Role(), p_weapon)) p_weapon.Remove<WeaponReloading>();
     }
@@ -128,7 +116,6 @@ SCHEDULED(Combat::Weapon::Input::ReloadHandler)
 SCHEDULED(Combat::Weapon::Input::RefillAmmosHandler)
 SCHEDULED(Combat::Weapon::MagazineInitializer)
 SCHEDULED(Combat::Weapon::WeaponAmmoStorageInitializer)
-SCHEDULED(Combat::Weapon::InterruptedReloadRestarter)
 SCHEDULED(Combat::Weapon::MagazineReloadApplier)
 SCHEDULED(Combat::Weapon::MagazineReloadCleanup)
 SCHEDULED(Combat::Weapon::MagazineConsumer)

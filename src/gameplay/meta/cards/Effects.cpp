@@ -11,7 +11,6 @@
 #include "data/combat/Health.h"
 #include "data/combat/Revive.h"
 #include "data/meta/CardEffects.h"
-#include "data/meta/WeaponChoice.h"
 #include "engine/TypeName.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/meta/cards/EffectHelpers.h"
@@ -45,16 +44,8 @@ GameEntity* WeaponWith(GameContext& p_game, GameEntity& p_player) {
     return weapon && weapon->Has<TNeeded>() ? weapon : nullptr;
 }
 
-/// True when the player has chosen another weapon since the card was equipped.
-bool IsWeaponRefused(Contexts& p_role, const GameEntity& p_player, const CardsEntity& p_effect) {
-    const CardsEntity& card = *p_role.cards.Find<Indices::Id>(p_effect.Get<CardEffect>().CardId);
-    return std::ranges::count(p_player.GetOrDefault<WeaponChoice>().CardsBefore, card.Get<CardOwner>().InstanceId,
-                              &EquippedCard::InstanceId) > 0;
-}
-
 template <class T>
 void Enable(Contexts& p_role, GameEntity& p_target, const CardsEntity& p_effect) {
-    if (std::same_as<T, WeaponInventoryModifier> && IsWeaponRefused(p_role, p_target, p_effect)) return;
     ModifiersEntity& modifier = p_role.modifiers.CreateEntity();
     modifier.Add<Modifiers::Modifier>(
         {Modifiers::EModifierOrigin::Cards, p_target.Get<Id>().Value, p_effect.Get<Id>().Value});
