@@ -163,11 +163,7 @@ struct EmoteRemover : DrovSystem {
         const bool isOver = Times::Duration::Between(emote.StartTick, TimeHelpers::Now(Role())) > emote.Lifetime;
         const bool isCutOff = p_entity.Has<KnockedOut>() || p_entity.Has<Cinematics::CinematicRef>();
         const bool isWalking = p_entity.GetOrDefault<Animations::Motion>().Value.Length() > WALKING;
-        // The emote's camera looks at the player from outside, so nobody can aim.
-        const GameEntity* weapon = Combat::WeaponUtil::GetCurrentWeapon(Game(), p_entity);
-        const bool isFighting =
-            weapon && (weapon->Is<Holdables::HoldableInFocus>() || weapon->Has<Combat::Weapon::WeaponCharging>());
-        if (isOver || isCutOff || isWalking || isFighting) p_entity.Remove<Emote>();
+        if (isOver || isCutOff || isWalking) p_entity.Remove<Emote>();
     }
 };
 

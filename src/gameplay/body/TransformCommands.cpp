@@ -83,14 +83,12 @@ struct TeleportHandler : CommandHandler<Teleport, {.NeedCommandTarget = true, .A
         const bool isPlayer = target.Is<Players::Player>();
         TransformsUtil::SetTransform(target, p_teleport.Destination,
                                      isPlayer ? AsClientIsTold(p_teleport.Rotation) : p_teleport.Rotation);
-        if (isPlayer) LookAhead(target);
         // There may be less room above the new place.
         if (target.Has<AvatarPose>() && target.Get<AvatarPose>().Current == EPose::Stand)
             target.Set<WantsToStand>(true);
         // Gravity begins to act now. Before, the player waited far below the world. A bot is left out, because its
         // agent moves it.
-        if (target.Is<Players::Player>() && !target.Is<AI::PlayerBot>() &&
-            !target.Has<Controls::PlayerControllerMovement>())
+        if (isPlayer && !target.Is<AI::PlayerBot>() && !target.Has<Controls::PlayerControllerMovement>())
             target.Add<Controls::PlayerControllerMovement>({});
     }
 
@@ -101,11 +99,6 @@ private:
         constexpr float ROUNDING_ERROR = 0.005f;  // without it, a tenth may be cut to the one below
         const Vector3 angles = p_rotation.EulerAngles();
         return Quaternion::FromEuler({angles.X, std::round(angles.Y * 10) / 10 + ROUNDING_ERROR, angles.Z});
-    }
-    /// Without this, a player who looked at the sky while knocked out would still do so after the respawn.
-    void LookAhead(const GameEntity& p_player) {
-        GameEntity* head = Game().Find<Indices::PlayerHead>(p_player.Get<Id>().Value);
-        if (head && head->Has<Rotation>()) head->Replace<Rotation>({Quaternion::IDENTITY});
     }
 };
 

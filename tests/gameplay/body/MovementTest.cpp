@@ -77,8 +77,7 @@ TEST_F(MovementTest, ASwipeTurnsTheBodyAndNodsTheHeadUpToItsLimit) {
     EXPECT_NEAR(Angle(WayOf({0, 1}), FORWARD), 54, 0.1f);
 }
 
-TEST_F(MovementTest, APlayerWhoIsTakenElsewhereLooksAhead) {
-    Send(Swipe{{0, 0.2f}, true});
+TEST_F(MovementTest, APlayerWhoIsTakenElsewhereAimsWhereItLooks) {
     for (const float yaw : {12.39f, 303.4f, 359.99f, 0.f}) {
         CreateCommand<Transforms::Teleport>(Match.Server(), {{5, 0.1f, 0}, Quaternion::FromEuler({0, yaw, 0})},
                                             IdOf(OnServer()));
@@ -86,8 +85,6 @@ TEST_F(MovementTest, APlayerWhoIsTakenElsewhereLooksAhead) {
         EXPECT_NEAR(std::remainder(AnglesOf(OnClient()).Y - AnglesOf(OnServer()).Y, 360.f), 0, 0.01f)
             << "its shots must go where it aims, also after a teleport to " << yaw;
     }
-    EXPECT_NEAR(AnglesOf(Head()).X, 0, 0.01f);
-    EXPECT_NEAR(AnglesOf(*Match.Client().game.Find<Indices::PlayerHead>(IdOf(OnClient()))).X, 0, 0.01f);
 }
 
 TEST_F(MovementTest, TheServerLimitsWhatAClientSetsForItself) {
