@@ -19,6 +19,7 @@
 #include <functional>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -56,7 +57,17 @@ public:
 
     const Services::Credential& Server() const { return m_server; }
     /// An account with that name and a faction, made when first asked for. Factions take turns: fixers, occult ...
-    Services::Credential Player(const std::string& p_name) { return Services::PlayerAccount(Store(), p_name); }
+    Services::Credential Player(const std::string& p_name) {
+        const Services::Credential credential = Services::PlayerAccount(Store(), p_name);
+        if (m_players.insert(p_name).second) {
+            const std::vector<std::string>& factions = Catalogue().World.Factions;
+            Services::Call call(Store());
+            call.Db.Run("UPDATE users SET faction = ? WHERE login = ?",
+                        {factions[(m_players.size() - 1) % factions.size()], credential.Email});
+            call.Commit();
+        }
+        return credential;
+    }
     void Grant(const std::string& p_email, const std::string& p_level) { Services::Grant(Store(), p_email, p_level); }
     std::string UserId(const std::string& p_email) {
         return Services::Call(Store()).Db.First("SELECT id FROM users WHERE login = ?", {p_email}).value().Text();
@@ -178,6 +189,7 @@ private:
     const TestFolder m_folder;
     Services::Settings m_settings;
     Services::Credential m_server;
+    std::set<std::string> m_players;  ///< by name
     int m_reservation = -1;
     int m_port = 0;
     std::atomic<std::chrono::seconds> m_skipped{};

@@ -7,7 +7,7 @@ PACKAGES=(
     g++ cmake ninja-build ccache mold pkg-config
     libbullet-dev libenet-dev libcurl4-openssl-dev libsodium-dev nlohmann-json3-dev
     libprotobuf-dev protobuf-compiler libgrpc++-dev protobuf-compiler-grpc
-    liblz4-dev libcpp-httplib-dev libsqlite3-dev librecast-dev
+    liblz4-dev libcpp-httplib-dev libsqlite3-dev libicu-dev librecast-dev
     libsdl2-dev libdecor-0-plugin-1-cairo libepoxy-dev libegl1 libegl-mesa0 libgles2 libgl1-mesa-dri
     libfreetype-dev libharfbuzz-dev fonts-lato librsvg2-dev libpng-dev libjpeg-dev libtinygltf-dev libmeshoptimizer-dev
     libopenal-dev libvorbis-dev libopus-dev libavformat-dev libavcodec-dev libswscale-dev

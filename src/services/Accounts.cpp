@@ -1,11 +1,9 @@
 #include "services/Accounts.h"
 
 #include <strings.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <fstream>
-#include <system_error>
 
 #include "auth.pb.h"
 #include "auth.v1.pb.h"
@@ -123,8 +121,10 @@ std::optional<Row> FindAccount(Call& p_call, const std::string& p_login) {
 
 void RequireAddress(const std::string& p_login) {
     const size_t at = p_login.find('@');
+    // The commands of operators would take a text that begins with "-" for an option.
     const bool isAddress =
         at != p_login.npos && at > 0 && at + 1 < p_login.size() && p_login.find('@', at + 1) == p_login.npos &&
+        !p_login.starts_with('-') &&
         std::ranges::none_of(p_login, [](unsigned char p_one) { return p_one <= ' ' || p_one == 127; });
     if (!isAddress) throw Refusal(InvalidArgument, "An account needs an e-mail address, like ann@example.org");
 }
@@ -246,20 +246,6 @@ std::string ReadPassword(const std::filesystem::path& p_file) {
     return "";
 }
 
-void WriteCredential(const std::filesystem::path& p_file, const Credential& p_credential) {
-    const std::string text =
-        std::string(EMAIL_IS) + p_credential.Email + "\n" + std::string(PASSWORD_IS) + p_credential.Password + "\n";
-    std::string draft = p_file.string() + ".XXXXXX";
-    const int file = mkstemp(draft.data());  // only this user may read the file
-    const bool isWritten = file >= 0 && write(file, text.data(), text.size()) == std::ssize(text) && fsync(file) == 0;
-    const int error = errno;
-    if (file >= 0) close(file);
-    if (isWritten && std::rename(draft.c_str(), p_file.c_str()) == 0) return;
-    const int reason = isWritten ? errno : error;
-    if (file >= 0) unlink(draft.c_str());
-    throw std::system_error(reason, std::generic_category(), p_file.string());
-}
-
 std::string EmailOfLocal(const std::string& p_name) { return p_name + "@marrowvale.invalid"; }
 
 /// p_setUp is called with the user whenever a new password was made.
@@ -282,7 +268,8 @@ Credential LocalAccount(Store& p_store, const std::string& p_name,
     call.Db.Run("DELETE FROM familiar_places WHERE user = ?", {id});
     MakeFamiliar(call, id);
     p_setUp(call, id);
-    WriteCredential(file, credential);
+    WriteSecret(
+        file, std::string(EMAIL_IS) + credential.Email + "\n" + std::string(PASSWORD_IS) + credential.Password + "\n");
     call.Commit();
     return credential;
 }
@@ -399,7 +386,7 @@ Credential PlayerAccount(Store& p_store, const std::string& p_name) {
         throw Refusal(InvalidArgument, "A player's name is made of letters and digits, and is not \"server\"");
     return LocalAccount(p_store, p_name, [&](Call& p_call, const std::string& p_id) {
         const bool isNew = p_call.Db.Run("UPDATE users SET name = ?, faction = ? WHERE id = ? AND faction = ''",
-                                         {p_name, SmallestFaction(p_call), p_id});
+                                         {p_name, FactionOfNewcomer(p_call), p_id});
         if (isNew) GiveStarterLook(p_call, p_id, p_name);
     });
 }

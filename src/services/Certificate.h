@@ -1,27 +1,30 @@
 // The TLS certificate of the services, which its owner renews while they run.
 #pragma once
 #include <ctime>
+#include <filesystem>
 #include <string>
 
 namespace Drovix::Services {
 
-/// The Unix time at which the certificate ends. Both files are PEM. Throws a std::runtime_error when nobody could
-/// connect with them.
-std::time_t EndOfCertificate(const std::string& p_certificate, const std::string& p_key);
+/// The Unix time at which a certificate ends. The text has it and its key, both as PEM. Throws a std::runtime_error
+/// when nobody could connect with them.
+std::time_t EndOfCertificate(const std::string& p_pem);
 
-/// Writes into the log, once a day, that the certificate ends soon or has ended, or that new files don't work.
-class CertificateWatch {
+/// Copies the owner's certificate and key into one file for gRPC, which ends this process when it reads an empty one.
+class CertificateCopy {
 public:
-    CertificateWatch(std::string p_certificate, std::string p_key)
-        : m_certificate(std::move(p_certificate)), m_key(std::move(p_key)) {}
+    /// Throws a std::runtime_error when nobody could connect with them.
+    CertificateCopy(std::filesystem::path p_certificate, std::filesystem::path p_key, std::filesystem::path p_copy);
 
-    /// Call it now and then. Returns the problem; empty when all is well.
-    std::string Look(std::time_t p_now);
+    /// Call it every few seconds. It copies new files if they work. Returns what the owner must do, and writes that
+    /// into the log once a day; empty when all is well.
+    std::string Renew(std::time_t p_now);
 
 private:
-    std::string ProblemAt(std::time_t p_now) const;
+    void CopyIfNew();
 
-    const std::string m_certificate, m_key;
+    const std::filesystem::path m_certificate, m_key, m_copy;
+    std::string m_copied;
     std::string m_lastProblem;
     std::time_t m_lastLine = 0;
 };

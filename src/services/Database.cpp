@@ -8,6 +8,7 @@
 
 #include "engine/ui/text/LowerCase.h"
 #include "engine/ui/text/Markup.h"
+#include "services/Lookalikes.h"
 
 namespace Drovix::Services {
 namespace {
@@ -124,12 +125,28 @@ constexpr const char* VERSIONS[] = {R"(
                                     // The accounts of each faction are counted whenever a new player arrives.
                                     "CREATE INDEX users_by_faction ON users (faction, login);",
                                     // Players who lose the connection no longer keep a place in the line.
-                                    "ALTER TABLE waiting DROP COLUMN away_since;"};
+                                    "ALTER TABLE waiting DROP COLUMN away_since;",
+                                    R"(
+    ALTER TABLE users ADD COLUMN look TEXT NOT NULL DEFAULT '';
+    UPDATE users SET look = look_of(name);
+    DROP TRIGGER name_changed;
+    CREATE TRIGGER name_changed AFTER UPDATE OF name ON users BEGIN
+        UPDATE users SET lower_name = lower_case(NEW.name), look = look_of(NEW.name) WHERE id = NEW.id;
+    END;
+    CREATE INDEX users_by_look ON users (look);
+    ALTER TABLE lifted_penalties RENAME TO news;
+)"};
 
-void LowerCase(sqlite3_context* p_call, int, sqlite3_value** p_arguments) {
+std::string LowerCase(const std::string& p_text) {
+    return Engine::EncodeUtf8(Engine::LowerCase(Engine::DecodeUtf8(p_text)));
+}
+
+/// Makes a function of texts one of SQL.
+template <std::string (*FUNCTION)(const std::string&)>
+void InSql(sqlite3_context* p_call, int, sqlite3_value** p_arguments) {
     const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(p_arguments[0]));
-    const std::string lower = Engine::EncodeUtf8(Engine::LowerCase(Engine::DecodeUtf8(text ? text : "")));
-    sqlite3_result_text(p_call, lower.data(), static_cast<int>(lower.size()), SQLITE_TRANSIENT);
+    const std::string result = FUNCTION(text ? text : "");
+    sqlite3_result_text(p_call, result.data(), static_cast<int>(result.size()), SQLITE_TRANSIENT);
 }
 
 }
@@ -145,8 +162,12 @@ Database::Database(const std::filesystem::path& p_file, bool p_upgrades) : m_fil
     m_connection.reset(connection);
     Check(result);
     sqlite3_busy_timeout(connection, 10'000);
-    Check(sqlite3_create_function(connection, "lower_case", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, LowerCase,
-                                  nullptr, nullptr));
+    const auto define = [&](const char* p_name, auto* p_function) {
+        Check(sqlite3_create_function(connection, p_name, 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, p_function,
+                                      nullptr, nullptr));
+    };
+    define("lower_case", InSql<LowerCase>);
+    define("look_of", InSql<LookOf>);
     Run("PRAGMA journal_mode = WAL");
     // A commit survives the end of the process, although it doesn't wait for the disk. After a power cut the last
     // commits may be missing, but none is incomplete.

@@ -19,7 +19,6 @@
 
 #include "services/Accounts.h"
 #include "services/Agenda.h"
-#include "services/Certificate.h"
 #include "services/FloodGuard.h"
 #include "services/Listener.h"
 #include "services/Matchmaking.h"
@@ -237,15 +236,14 @@ bool IsLoopback(const std::string& p_address) {
 }
 
 std::shared_ptr<grpc::ServerCredentials> CredentialsFor(const HostOptions& p_options, const std::string& p_address) {
-    if (p_options.Certificate.empty() && p_options.Key.empty()) {
+    if (p_options.Certificate.empty()) {
         if (IsLoopback(p_address)) return grpc::InsecureServerCredentials();
         throw std::runtime_error("Passwords would travel to " + p_address + " readably: give a certificate and a key");
     }
     constexpr unsigned SECONDS_BETWEEN_LOOKS = 1;
-    EndOfCertificate(p_options.Certificate, p_options.Key);  // throws when they don't work
     grpc::experimental::TlsServerCredentialsOptions tls(
-        std::make_shared<grpc::experimental::FileWatcherCertificateProvider>(p_options.Key, p_options.Certificate,
-                                                                             SECONDS_BETWEEN_LOOKS));
+        std::make_shared<grpc::experimental::FileWatcherCertificateProvider>(
+            p_options.Certificate, p_options.Certificate, SECONDS_BETWEEN_LOOKS));
     tls.watch_identity_key_cert_pairs();
     return grpc::experimental::TlsServerCredentials(tls);
 }

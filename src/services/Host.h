@@ -17,7 +17,9 @@ using Proceed = std::function<void(std::chrono::milliseconds p_delay, EStatus p_
 
 struct HostOptions {
     std::vector<std::string> Addresses;  ///< "127.0.0.1:50051"; port 0 takes a free one
-    std::string Certificate, Key;        ///< PEM files, which may change. Without them no TLS, and only loopback
+    /// A PEM file that has a certificate and its key, and may be replaced (CertificateCopy). Without it no TLS, and
+    /// only loopback.
+    std::string Certificate;
     /// Sees each call first ("user.v1.Users/Get"), on one of gRPC's threads.
     std::function<void(std::string_view p_method, Proceed p_proceed)> Gate;
     /// The time in which a call's request must have come.

@@ -51,7 +51,7 @@ marrowvale-services [OPTIONS] end-matches        before they serve: forgets the 
 
 struct CommandLine {
     std::vector<std::string> Words;
-    path Data, Content;
+    path Data, Content, Certificate, Key;
     std::string Hub;
     HostOptions Host;
 };
@@ -93,8 +93,8 @@ std::optional<CommandLine> Parse(const std::vector<std::string>& p_arguments) {
              HostAndPort("--listen=", p_value);  // gRPC would take 443 for a missing port, and 34463 for 99999
              line.Host.Addresses.push_back(p_value);
          }},
-        {"--certificate=", [&](const std::string& p_value) { line.Host.Certificate = p_value; }},
-        {"--key=", [&](const std::string& p_value) { line.Host.Key = p_value; }},
+        {"--certificate=", [&](const std::string& p_value) { line.Certificate = p_value; }},
+        {"--key=", [&](const std::string& p_value) { line.Key = p_value; }},
         {"--hub=", [&](const std::string& p_value) { line.Hub = p_value; }},
     };
     for (const std::string& argument : p_arguments) {
@@ -174,7 +174,7 @@ std::string StateOf(const CommandLine& p_line, int p_port) {
     return isFull ? "THE DISK IS FULL, so nobody can sign in" : "Listening on port " + std::to_string(p_port);
 }
 
-void ServeUntilSignal(const CommandLine& p_line) {
+void ServeUntilSignal(CommandLine p_line) {
     AllowManyConnections();
     LimitLogOfLibraries();
     // This happens before the first thread starts, so that no other thread gets the signal.
@@ -189,20 +189,23 @@ void ServeUntilSignal(const CommandLine& p_line) {
     Store store(SettingsOf(p_line));
     ServerAccount(store);
     for (const std::string& line : ListRemoved(store)) Engine::WriteLog(Engine::ELogLevel::Warning, line);
+    std::optional<CertificateCopy> certificate;
+    if (!p_line.Certificate.empty() || !p_line.Key.empty()) {
+        p_line.Host.Certificate = p_line.Data / "tls.pem";
+        certificate.emplace(p_line.Certificate, p_line.Key, p_line.Host.Certificate);
+    }
     const Host host(store, p_line.Host);
     const std::unique_ptr<VoiceHost> voice = StartVoice(p_line, host.Port());
     // ./play waits for this line.
     Engine::WriteLog(Engine::ELogLevel::Information,
                      "Listening on port " + std::to_string(host.Port()) + ", data in " + p_line.Data.string());
     Engine::TellServiceManager("READY=1");
-    CertificateWatch certificate(p_line.Host.Certificate, p_line.Host.Key);
-    const timespec pause{30, 0};
+    const timespec pause{5, 0};
     do {
         GiveLifeSign(store);
         std::string state = StateOf(p_line, host.Port());
-        if (!p_line.Host.Certificate.empty())
-            if (const std::string problem = certificate.Look(std::time(nullptr)); !problem.empty())
-                state += ". " + problem;
+        const std::string problem = certificate ? certificate->Renew(std::time(nullptr)) : "";
+        if (!problem.empty()) state += ". " + problem;
         Engine::TellServiceManager("STATUS=" + state);
         malloc_trim(0);  // after a flood, the C library would keep all the memory for a next one
     } while (sigtimedwait(&signals, nullptr, &pause) < 0);

@@ -7,6 +7,7 @@
 #include "engine/ui/text/Markup.h"
 #include "moderation.v1.pb.h"
 #include "services/Accounts.h"
+#include "services/Lookalikes.h"
 #include "services/Matchmaking.h"
 #include "services/Methods.h"
 #include "services/Secrets.h"
@@ -16,17 +17,11 @@ namespace Drovix::Services {
 namespace {
 
 namespace V1 = ::moderation::v1;
+using namespace std::string_view_literals;
 
 constexpr size_t LONGEST_REASON = 4096;
 /// No honest player needs more reports, and moderators must still find those of the others.
 constexpr int64_t REPORTS_A_DAY = 50;
-
-void Announce(Call& p_call, const char* p_kind, const std::string& p_user, V1::BanEvent::EventType p_type) {
-    V1::BanEvent event;
-    event.set_user_id(p_user);
-    event.set_event_type(p_type);
-    p_call.Publish(p_kind, event.SerializeAsString());
-}
 
 /// A server that acts by itself names no moderator.
 void RequireRank(Call& p_call, const std::string& p_moderator, const std::string& p_user) {
@@ -48,15 +43,14 @@ void RequireOther(const V1::UserBan& p_request) {
 
 template <const char* KIND>
 void Punish(Call& p_call, const V1::UserBan& p_request) {
-    // A player can delete the account and stay in the game. Then only the game servers remember the penalty.
-    if (!IsListed(p_call, p_request.user_id())) RequireUser(p_call, p_request.user_id());
+    RequireUser(p_call, p_request.user_id());
     RequireOther(p_request);
     RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
     RequireLength("The reason", p_request.reason(), 0, LONGEST_REASON);
     RequireNoServer(p_call, p_request.user_id(), KIND);
-    p_call.Db.Run("REPLACE INTO penalties SELECT id, ?, ?, ?, ? FROM users WHERE id = ?",
-                  {KIND, p_request.reason(), p_request.moderator_id(), p_call.Now, p_request.user_id()});
-    Announce(p_call, KIND, p_request.user_id(), V1::BanEvent::BANNED);
+    p_call.Db.Run("REPLACE INTO penalties VALUES (?, ?, ?, ?, ?)",
+                  {p_request.user_id(), KIND, p_request.reason(), p_request.moderator_id(), p_call.Now});
+    AnnounceSoon(p_call, p_request.user_id(), KIND);
 }
 
 template <const char* KIND>
@@ -64,13 +58,16 @@ void Pardon(Call& p_call, const V1::UserBan& p_request) {
     RequireOther(p_request);
     RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
     p_call.Db.Run("DELETE FROM penalties WHERE user = ? AND kind = ?", {p_request.user_id(), KIND});
-    Announce(p_call, KIND, p_request.user_id(), V1::BanEvent::UNBANNED);
+    AnnounceSoon(p_call, p_request.user_id(), KIND);
 }
 
+/// Users whose account was deleted while they played are on both lists, so that their players leave the game.
 template <const char* KIND>
 void Scan(Call& p_call, const V1::Empty&) {
     V1::UserIDList list;
-    for (const std::string& user : p_call.Db.Texts("SELECT user FROM penalties WHERE kind = ?", {KIND}))
+    for (const std::string& user : p_call.Db.Texts("SELECT user FROM penalties WHERE kind = ? UNION "
+                                                   "SELECT user FROM players WHERE user NOT IN (SELECT id FROM users)",
+                                                   {KIND}))
         list.add_user_ids(user);
     p_call.Send(list.SerializeAsString());
 }
@@ -87,7 +84,7 @@ void RequestNameChange(Call& p_call, const V1::RequestNameChange& p_request) {
     p_call.Db.Run("INSERT OR IGNORE INTO removed_names SELECT id, name, ?, ? FROM users WHERE id = ? AND name <> ''",
                   {p_request.moderator_id(), p_call.Now, p_request.user_id()});
     p_call.Db.Run("UPDATE users SET name = '', updated = ? WHERE id = ?", {p_call.Now, p_request.user_id()});
-    PublishWhitelists(p_call, {p_request.user_id()});  // the player's server reads the record again
+    AnnounceSoon(p_call, p_request.user_id(), RECORD);
 }
 
 V1::Report ReportUser(Call& p_call, const V1::CreateUserReport& p_request) {
@@ -142,15 +139,6 @@ std::string ComparedWith(const std::string& p_word, const std::string& p_text) {
     return isUnmasked ? Unmasked(p_text) : InLowerCase(p_text);
 }
 
-/// A Latin name with a Greek or Cyrillic letter in it looks like the name of somebody else.
-bool MixesAlphabets(std::string_view p_name) {
-    const std::u32string letters = Engine::LowerCase(Engine::DecodeUtf8(p_name));
-    const auto hasOneFrom = [&](char32_t p_first, char32_t p_last) {
-        return std::ranges::any_of(letters, [=](char32_t p_one) { return p_one >= p_first && p_one <= p_last; });
-    };
-    return hasOneFrom('a', 'z') && hasOneFrom(0x370, 0x52f);
-}
-
 V1::MatchResponse MatchBadWords(Call& p_call, const V1::MatchRequest& p_request) {
     RequireLength("The name", p_request.input(), 0, LONGEST_NAME);
     const std::string& name = p_request.input();
@@ -163,7 +151,7 @@ V1::MatchResponse MatchBadWords(Call& p_call, const V1::MatchRequest& p_request)
     };
     V1::MatchResponse reply;
     reply.set_match(std::ranges::any_of(words.Anywhere, isPart) || std::ranges::any_of(words.Alone, isAll) ||
-                    MixesAlphabets(name));
+                    !IsLegible(name));
     return reply;
 }
 
@@ -204,9 +192,19 @@ static std::string Printable(std::string p_text) {
     return p_text;
 }
 
+/// Operators paste an address into the next command. So it is quoted when a shell could take a part of it for a
+/// command.
+static std::string InShell(const std::string& p_email) {
+    const auto isPlain = [](unsigned char p_one) { return std::isalnum(p_one) || ".+-_@"sv.find(p_one) != ""sv.npos; };
+    if (std::ranges::all_of(p_email, isPlain)) return p_email;
+    std::string quoted = "'";
+    for (const char one : p_email) quoted += one == '\'' ? R"('\'')" : std::string(1, one);
+    return quoted + "'";
+}
+
 static std::string Who(const std::string& p_name, const std::string& p_email) {
     const std::string name = p_name.empty() ? "somebody without a name" : p_name;
-    return p_email.empty() ? name : name + " <" + p_email + ">";
+    return p_email.empty() ? name : name + " <" + InShell(p_email) + ">";
 }
 
 /// The columns of a row: when, name and address of the user, name and address of the moderator, and why.
@@ -295,18 +293,22 @@ void RestoreName(Store& p_store, const std::string& p_email) {
 }
 
 void AnnounceSoon(Call& p_call, const std::string& p_user, const char* p_kind) {
-    // The table has the name of its first use. Now it also has changes that lift no penalty.
-    p_call.Db.Run("REPLACE INTO lifted_penalties VALUES (?, ?)", {p_user, p_kind});
+    p_call.Db.Run("REPLACE INTO news VALUES (?, ?)", {p_user, p_kind});
 }
 
 void AnnounceChanges(Call& p_call) {
     const auto changed = [&](const char* p_kind) {
-        return p_call.Db.Texts("DELETE FROM lifted_penalties WHERE kind = ? RETURNING user", {p_kind});
+        return p_call.Db.Texts("DELETE FROM news WHERE kind = ? RETURNING user", {p_kind});
     };
     for (const char* kind : {BANNED, MUTED})
-        for (const std::string& user : changed(kind))
-            Announce(p_call, kind, user,
-                     IsPunished(p_call, user, kind) ? V1::BanEvent::BANNED : V1::BanEvent::UNBANNED);
+        for (const std::string& user : changed(kind)) {
+            const bool isDeleted = RankOf(p_call, user) < 0;
+            V1::BanEvent event;
+            event.set_user_id(user);
+            event.set_event_type(isDeleted || IsPunished(p_call, user, kind) ? V1::BanEvent::BANNED
+                                                                             : V1::BanEvent::UNBANNED);
+            p_call.Publish(kind, event.SerializeAsString());
+        }
     PublishWhitelists(p_call, changed(RECORD));  // the player's server reads the record again
 }
 

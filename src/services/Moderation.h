@@ -28,9 +28,9 @@ void RestoreName(Store& p_store, const std::string& p_email);
 
 inline constexpr char RECORD[] = "record";
 /// Notes that a user's penalty or record has changed: p_kind is BANNED, MUTED or RECORD. The process to which the game
-/// servers are connected tells them soon.
+/// servers are connected tells them within a second. It may be another one. A deleted account counts as banned.
 void AnnounceSoon(Call& p_call, const std::string& p_user, const char* p_kind);
-/// Tells the game servers of the changes that were noted, mostly by other processes.
+/// Tells the game servers of the changes that were noted.
 void AnnounceChanges(Call& p_call);
 
 }

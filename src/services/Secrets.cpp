@@ -1,12 +1,12 @@
 #include "services/Secrets.h"
 
-#include <fcntl.h>
 #include <sodium.h>
 #include <unistd.h>
 
 #include <array>
 #include <fstream>
 #include <stdexcept>
+#include <system_error>
 
 #include "engine/Hex.h"
 
@@ -47,6 +47,19 @@ std::string HashOfSecret(std::string_view p_secret, std::string_view p_key) {
     return Engine::ToHex(hash);
 }
 
+void WriteSecret(const std::filesystem::path& p_file, const std::string& p_text) {
+    std::string draft = p_file.string() + ".XXXXXX";
+    const int file = mkstemp(draft.data());
+    const bool isWritten =
+        file >= 0 && write(file, p_text.data(), p_text.size()) == std::ssize(p_text) && fsync(file) == 0;
+    const int error = errno;
+    if (file >= 0) close(file);
+    if (isWritten && std::rename(draft.c_str(), p_file.c_str()) == 0) return;
+    const int reason = isWritten ? errno : error;
+    if (file >= 0) unlink(draft.c_str());
+    throw std::system_error(reason, std::generic_category(), p_file.string());
+}
+
 std::string KeptSecret(const std::filesystem::path& p_file, const std::string& p_name) {
     const std::string start = p_name + "=";
     std::string line;
@@ -54,10 +67,7 @@ std::string KeptSecret(const std::filesystem::path& p_file, const std::string& p
     if (std::getline(known, line) && line.starts_with(start) && line != start) return line.substr(start.size());
 
     const std::string secret = NewSecret();
-    line = start + secret + "\n";
-    const int file = open(p_file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    const bool isWritten = file >= 0 && write(file, line.data(), line.size()) == std::ssize(line);
-    if (file < 0 || close(file) != 0 || !isWritten) throw std::runtime_error(p_file.string() + " cannot be written");
+    WriteSecret(p_file, start + secret + "\n");
     return secret;
 }
 

@@ -14,6 +14,9 @@ uint32_t RandomBelow(uint32_t p_limit);
 /// The hash that is stored instead of a random secret. A text that can be guessed, such as an address, needs a key too.
 std::string HashOfSecret(std::string_view p_secret, std::string_view p_key = {});
 
+/// Writes a file that only this user may read. If that fails, it throws a std::system_error, and an earlier file stays.
+void WriteSecret(const std::filesystem::path& p_file, const std::string& p_text);
+
 /// The secret in that file, which has the line NAME=SECRET and is readable by the user alone. Makes it when there is
 /// none. Throws a std::runtime_error.
 std::string KeptSecret(const std::filesystem::path& p_file, const std::string& p_name);

@@ -13,7 +13,12 @@ static std::filesystem::path Prepare(const Settings& p_settings) {
     const std::vector<std::string> problems = ProblemsOf(p_settings.Catalogue);
     if (!problems.empty()) throw std::runtime_error(problems.front());
     if (std::filesystem::create_directories(p_settings.Folder)) chmod(p_settings.Folder.c_str(), S_IRWXU);
-    return p_settings.Folder / "services.db";
+    const std::filesystem::path file = p_settings.Folder / "services.db";
+    // A backup on a full disk leaves such a file.
+    if (exists(file) && is_empty(file) && exists(p_settings.Folder / "server.env"))
+        throw std::runtime_error(file.string() + " is empty, but this folder had a world. Put the services.db of a " +
+                                 "backup there. To begin a new world, delete the empty file");
+    return file;
 }
 
 Store::Store(Settings p_settings)

@@ -1,11 +1,9 @@
 #include "services/Users.h"
 
 #include <algorithm>
-#include <cctype>
 #include <numeric>
 
 #include "avatar.v1.pb.h"
-#include "engine/ui/text/Markup.h"
 #include "faction.v1.pb.h"
 #include "services/Accounts.h"
 #include "services/Matchmaking.h"
@@ -70,29 +68,27 @@ V1::User SetFaction(Call& p_call, const V1::SetUserFactionRequest& p_request) {
     // match.
     const V1::User user = RecordOf(p_call, p_request.user_id());
     if (!p_call.IsServer && !user.faction().empty()) return user;
-    // A match may have begun while the player confirmed the change. Its sides would no longer be equal. Only staff may
-    // change them.
+    // A match may have begun while the player confirmed the change. During a match, only staff may change sides.
     const bool isOrdinary = user.perms() == "User" || user.perms() == "Mod";
-    if (isOrdinary && !user.faction().empty() &&
-        p_call.Db.First("SELECT 1 FROM session_users WHERE user = ?", {user.id()}))
-        return user;
+    if (isOrdinary && p_call.Db.First("SELECT 1 FROM session_users WHERE user = ?", {user.id()})) return user;
     p_call.Db.Run("UPDATE users SET faction = ?, updated = ? WHERE id = ?",
                   {p_request.faction(), p_call.Now, p_request.user_id()});
     return RecordOf(p_call, p_request.user_id());
 }
 
-/// The user's rows in the tables of players and sessions stay until the server that has the player removes them.
+/// The server that has the player hears of it as of a ban. The user's rows in the tables of players and sessions stay
+/// until it removes them.
 void Delete(Call& p_call, const V1::UserID& p_request) {
     RequireUser(p_call, p_request.user_id());
     LeaveLine(p_call, {p_request.user_id()});
     p_call.Db.Run("DELETE FROM users WHERE id = ?", {p_request.user_id()});
-    PublishWhitelists(p_call, {p_request.user_id()});
+    AnnounceSoon(p_call, p_request.user_id(), BANNED);
 }
 
 faction::v1::PickFactionResponse PickFaction(Call& p_call, const faction::v1::PickFactionRequest& p_request) {
     RequireWorld(p_call, p_request.world());
     faction::v1::PickFactionResponse reply;
-    reply.set_faction(SmallestFaction(p_call));
+    reply.set_faction(FactionOfNewcomer(p_call));
     return reply;
 }
 
@@ -116,47 +112,14 @@ void DeleteAccount(Store& p_store, const std::string& p_email) {
     user.set_user_id(UserWithEmail(call, p_email));
     RequireNoServer(call, user.user_id(), "deleted");
     Delete(call, user);
-    AnnounceSoon(call, user.user_id(), RECORD);  // game servers listen to the running services, not to this command
     call.Commit();
 }
 
-/// The name in letters of other alphabets that look the same, such as "Capa" in Cyrillic ones. Only a name without any
-/// other letter has such a twin, because nobody may mix alphabets in a name.
-static std::vector<std::string> TwinsOf(const std::string& p_name) {
-    // Letters at the same place look the same. A space stands for none.
-    static constexpr std::u32string_view ALPHABETS[] = {
-        U"ABCEHIJKMNOPSTXYZaceijopsvxy", U"АВСЕНІЈКМ ОРЅТХУ асеіјорѕ ху", U"ΑΒ ΕΗΙ ΚΜΝΟΡ ΤΧΥΖ     ο  ν  "};
-    const std::u32string name = Engine::DecodeUtf8(p_name);
-    std::vector<std::string> twins;
-    for (const std::u32string_view from : ALPHABETS)
-        for (const std::u32string_view to : ALPHABETS) {
-            std::u32string twin = name;
-            for (char32_t& letter : twin) {
-                if (letter < 128 && !std::isalpha(static_cast<int>(letter))) continue;
-                const size_t place = from.find(letter);
-                letter = place == from.npos ? U' ' : to[place];
-            }
-            if (from != to && std::ranges::count(twin, U' ') == std::ranges::count(name, U' '))
-                twins.push_back(Engine::EncodeUtf8(twin));
-        }
-    return twins;
-}
-
-/// A name is also taken when it only looks like that of another player: nobody can tell a large I from a small l, as in
-/// "Iris" and "lris", and a moderator would ban the wrong one.
+/// A name is also taken when it only looks like that of another player: a moderator would ban the wrong one.
 static bool IsNameTaken(Call& p_call, const std::string& p_name, const std::string& p_user) {
-    std::string look = p_name;
-    std::ranges::replace(look, 'I', 'l');
-    std::string usual = look;  // only the first letter of a name is large
-    if (look.starts_with('l')) usual[0] = 'I';
-    for (const std::string& twin : TwinsOf(p_name))
-        if (p_call.Db.First("SELECT 1 FROM users WHERE lower_name = lower_case(?) AND id <> ?", {twin, p_user}))
-            return true;
     return p_call.Db
-        .First(
-            "SELECT 1 FROM users WHERE lower_name IN (lower_case(?1), lower_case(?2), lower_case(?3)) AND id <> ?4 "
-            "AND (lower_name = lower_case(?1) OR replace(name, 'I', 'l') = ?2)",
-            {p_name, look, usual, p_user})
+        .First("SELECT 1 FROM users WHERE (lower_name = lower_case(?1) OR look = look_of(?1)) AND id <> ?2",
+               {p_name, p_user})
         .has_value();
 }
 
@@ -164,10 +127,15 @@ void RequireFreeName(Call& p_call, const std::string& p_name, const std::string&
     if (IsNameTaken(p_call, p_name, p_user)) throw Refusal(AlreadyExists, "Another player has the name " + p_name);
 }
 
-std::string SmallestFaction(Call& p_call) {
-    return std::ranges::min(p_call.Catalogue.World.Factions, {}, [&](const std::string& p_faction) {
+std::string FactionOfNewcomer(Call& p_call) {
+    constexpr int64_t FARTHEST_AHEAD = 10;
+    const auto accounts = [&](const std::string& p_faction) {
         return p_call.Db.First("SELECT COUNT(login) FROM users WHERE faction = ?", {p_faction})->Number();
-    });
+    };
+    const std::string& smallest = std::ranges::min(p_call.Catalogue.World.Factions, {}, accounts);
+    const auto newest = p_call.Db.First(
+        "SELECT faction FROM users WHERE faction <> '' AND login IS NOT NULL ORDER BY rowid DESC LIMIT 1");
+    return newest && accounts(newest->Text()) < accounts(smallest) + FARTHEST_AHEAD ? newest->Text() : smallest;
 }
 
 static std::string RecordOf(const BotAccount& p_bot) {

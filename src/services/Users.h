@@ -8,8 +8,9 @@ namespace Drovix::Services {
 /// Refuses a name that another user has.
 void RequireFreeName(Call& p_call, const std::string& p_name, const std::string& p_user);
 
-/// The faction with the fewest players. If several have the same number, the first of them.
-std::string SmallestFaction(Call& p_call);
+/// The faction of the newest player, so that friends who come together are on one side. When that is ten accounts
+/// ahead, the smallest one.
+std::string FactionOfNewcomer(Call& p_call);
 
 /// Creates or updates the users of the catalogue's bots, with their present names, factions and looks.
 void UpdateBotAccounts(Call& p_call);

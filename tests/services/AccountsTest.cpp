@@ -50,8 +50,10 @@ TEST_F(Accounts, AreMadeByTheFirstSignInAndThenNeedTheirPassword) {
 TEST_F(Accounts, ABlankMakesNoSecondOneAndNewOnesNeedAnAddress) {
     const Caller ann = m_anybody.SignedIn({"ann@example.org", "right"});
     EXPECT_EQ(m_anybody.SignedIn({" ann@example.org \n", "right"}).Id, ann.Id);
-    for (const char* text : {"no address", "ann", "@example.org", "ann@", "ann @example.org", "a@b@c", " "})
+    for (const char* text :
+         {"no address", "ann", "@example.org", "ann@", "ann @example.org", "a@b@c", "-ann@example.org", " "})
         EXPECT_EQ(m_anybody.Try(SIGN_IN, {{"login", text}, {"password", "x"}}), InvalidArgument) << text;
+    m_anybody.SignedIn({"o'brien@example.org", "x"});
 
     // An earlier version made this account.
     {
@@ -281,7 +283,12 @@ TEST_F(Accounts, OnlyModeratorsActOnOthersAndNobodyOnAHigherLevel) {
 TEST_F(Accounts, ADeletedOneLeavesNothingBehindAndHarmsNoBatch) {
     const Caller ann = Player("Ann"), bob = Player("Bob");
     m_server.Ask("card.v1.Collections/CreateCard", {{"user_id", ann.Id}, {"template_id", "Boots"}});
+    m_server.Ask("world.v1.Players/BatchUpdate",
+                 {{"world_instance", "1"}, {"set_players", Json::array({{{"user_id", ann.Id}}})}});
+    const auto bans = m_server.Watch("moderation.v1.Bans/Watch");
     ann.Ask("user.v1.Users/Delete", Of(ann));
+    EXPECT_EQ(bans->Next(), Json({{"user_id", ann.Id}, {"event_type", "BANNED"}})) << "her player must go";
+    EXPECT_EQ(m_server.Ask("moderation.v1.Bans/Scan")["user_ids"], Json::array({ann.Id})) << "on new servers, too";
     EXPECT_EQ(ann.Try(REFRESH), Unauthenticated);
     EXPECT_FALSE(Call(m_services.Store()).Db.First("SELECT 1 FROM cards"));
 
@@ -448,7 +455,9 @@ TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {
                                         {"Alice", "AIice"},
                                         {"Capa", "\u0421\u0430\u0440\u0430"},  // in Cyrillic letters
                                         {"\u0421\u0430\u0440\u0430", "Capa"},
-                                        {"Anna", "\u0391\u039D\u039D\u0391"}}) {  // in Greek ones
+                                        {"Anna", "\u0391\u039D\u039D\u0391"},  // in Greek ones
+                                        {"Ou", "\u0555\u057D"},                // in Armenian ones
+                                        {"Tom", "T0m"}}) {
         EXPECT_EQ(name(m_server, ann, first), Ok) << first;
         EXPECT_EQ(name(m_server, bot, second), AlreadyExists) << second;
     }
@@ -461,7 +470,12 @@ TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {
                                        {"Hannah", false},
                                        {"H8er", true},
                                        {"Анна", false},
-                                       {"\u0410da", true},  // with a Cyrillic A
+                                       {"\u0410da", true},       // with a Cyrillic A
+                                       {"Ran\u0261er2", true},   // with a letter of phonetics
+                                       {"Ranger2\ufffc", true},  // with a sign that nobody sees
+                                       {"E\u0301lan", true},     // the accent is a letter of its own
+                                       {"\u00c9lan", false},
+                                       {"\u5c71\u53e3Ken", false},
                                        {"", false}})
         EXPECT_EQ(m_server.Ask("moderation.v1.Badwords/Match", {{"input", input}})["match"], isBad) << input;
 }
@@ -474,15 +488,23 @@ TEST_F(Accounts, ABotOfAnUpdateLeavesAPlayerTheName) {
     EXPECT_EQ(Call(m_services.Store()).Db.First("SELECT name FROM users WHERE id = 'bot-2'")->Text(), "Ann2");
 }
 
-TEST_F(Accounts, TheSmallerFactionIsProposedAndOnlyAServerChangesAChoice) {
+TEST_F(Accounts, NewPlayersJoinTheNewestOneUntilTheirSideIsTenAhead) {
+    std::string factions;
+    for (int player = 0; player < 41; ++player) {
+        const Caller caller = m_anybody.SignedIn({std::to_string(player) + "@example.org", "x"});
+        const Json faction = caller.Ask("faction.v1.Picker/PickFaction", {{"world", "marrowvale"}})["faction"];
+        caller.Ask("user.v1.Users/SetFaction", {{"user_id", caller.Id}, {"faction", faction}});
+        factions += faction.get<std::string>()[0];
+    }
+    EXPECT_EQ(factions, std::string(10, 'f') + std::string(20, 'o') + std::string(11, 'f'));
+}
+
+TEST_F(Accounts, OnlyAServerChangesAFaction) {
     const Caller ann = m_anybody.SignedIn({"ann@example.org", "x"});
-    const Json world = {{"world", "marrowvale"}};
     const auto choose = [&](const Caller& p_caller, const char* p_faction) {
         return p_caller.Ask("user.v1.Users/SetFaction", {{"user_id", ann.Id}, {"faction", p_faction}})["faction"];
     };
-    EXPECT_EQ(ann.Ask("faction.v1.Picker/PickFaction", world)["faction"], "fixers");
     EXPECT_EQ(choose(ann, "fixers"), "fixers");
-    EXPECT_EQ(ann.Ask("faction.v1.Picker/PickFaction", world)["faction"], "occult");
     EXPECT_EQ(choose(ann, "occult"), "fixers");
     EXPECT_EQ(choose(m_server, "occult"), "occult");
     EXPECT_EQ(ann.Try("user.v1.Users/SetFaction", {{"user_id", ann.Id}, {"faction", "pirates"}}), InvalidArgument);

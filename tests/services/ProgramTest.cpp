@@ -151,8 +151,9 @@ TEST_F(Program, MakesPlayersAndModeratorsWhileItServesAndSharesItsPortWithNobody
     EXPECT_EQ(ann.Ask("world.v1.Routing/GetServer", {{"world_instance", "1"}}),
               Json({{"ip", "game.example.org"}, {"port", 7}, {"is_elsewhere", false}}));
 
+    const auto bans = server.Watch("moderation.v1.Bans/Watch");
     EXPECT_EQ(Start({"delete", Read("Ann").Email}).End(), 0);
-    EXPECT_EQ(whitelist->Next().value()["removed_user_ids"], Json::array({ann.Id})) << "her server lets her go";
+    EXPECT_EQ(bans->Next().value(), Json({{"user_id", ann.Id}, {"event_type", "BANNED"}})) << "her server puts her out";
 
     EXPECT_EQ(Start({"grant", "nobody@example.org", "Mod"}).End(), 1);
     EXPECT_EQ(Start({"--lisen=x"}).End(), 2);
@@ -175,6 +176,11 @@ TEST_F(Program, ListsReportsAndListsAndLiftsBansAndMutesWhileItServes) {
                     .Says("Bob <bob@example.org>, reported by somebody without a name "
                           "<ann@example.org>: He shouts [2J"));
 
+    const Caller jim = server.SignedIn({"o'jim@example.org;touch${IFS}x", "x"});
+    server.Ask("moderation.v1.Reports/ReportUser",
+               {{"reporter_id", jim.Id}, {"user_id", bob.Id}, {"reason", "He spams"}});
+    EXPECT_TRUE(Start({"reports"}).Says(R"(<'o'\''jim@example.org;touch${IFS}x'>: He spams)")) << "operators paste it";
+
     EXPECT_EQ(Start({"grant", "ann@example.org", "Mod"}).End(), 0);
     struct Penalty {
         std::string Service, Impose, List, Lift, State;
@@ -188,7 +194,7 @@ TEST_F(Program, ListsReportsAndListsAndLiftsBansAndMutesWhileItServes) {
         EXPECT_TRUE(Start({list}).Says("Bob <bob@example.org>, " + state + " by somebody without a name <ann@"));
         EXPECT_EQ(Start({lift, "bob@example.org"}).End(), 0);
         EXPECT_EQ(events->Next().value(), Json({{"user_id", bob.Id}, {"event_type", "UNBANNED"}}));
-        EXPECT_TRUE(Start({list}).Says("Nobody is " + state));
+        EXPECT_FALSE(Start({list}).Says("bob@example.org"));
         EXPECT_EQ(Start({lift.substr(2), "bob@example.org"}).End(), 0);
         EXPECT_EQ(events->Next().value(), Json({{"user_id", bob.Id}, {"event_type", "BANNED"}}));
         EXPECT_EQ(Start({lift, "bob@example.org"}).End(), 0);
@@ -271,11 +277,27 @@ TEST_F(Program, SpeaksTlsAndLeavesLoopbackOnlyWithIt) {
                     .Says("bad certificate or key"));
 }
 
-TEST_F(Program, TakesARenewedCertificateWithoutARestart) {
+TEST_F(Program, TakesNoEmptyFileForANewWorld) {
+    EXPECT_EQ(Start({"player", "Ann"}).End(), 0);
+    Start({"--listen=127.0.0.1:0"}).Address();
+    for (const char* rest : {"services.db-wal", "services.db-shm"}) std::filesystem::remove(m_folder / rest);
+    std::filesystem::resize_file(m_folder / "services.db", 0);
+    Process start = Start({"--listen=127.0.0.1:0"});
+    EXPECT_TRUE(start.Says("Put the services.db of a backup there"));
+    EXPECT_EQ(start.End(), 1);
+    std::filesystem::remove(m_folder / "services.db");
+    Start({"--listen=127.0.0.1:0"}).Address();
+}
+
+TEST_F(Program, TakesARenewedCertificateWithoutARestartButNoBrokenOne) {
     const auto [certificate, key] = MakeCertificate("first", 5);
     Process services = Start({"--listen=127.0.0.1:0", "--certificate=" + certificate, "--key=" + key});
     const std::string address = services.Address();
     EXPECT_TRUE(services.Says("first.pem ends on "));
+    const std::string first = TextOf(certificate);
+    std::ofstream(certificate).close();
+    EXPECT_TRUE(services.Says("Players still get the former one"));
+    EXPECT_EQ(Caller(address, first).Try("world.v1.Worlds/Get", WORLD), Ok);
     const auto [newCertificate, newKey] = MakeCertificate("second", 365);
     std::filesystem::rename(newKey, key);
     std::filesystem::rename(newCertificate, certificate);
@@ -287,16 +309,16 @@ TEST_F(Program, WarnsOnceADayOfACertificateThatEndsOrDoesNotWork) {
     const auto [certificate, key] = MakeCertificate("first", 20);
     const std::time_t now = std::time(nullptr), day = 24 * 60 * 60;
     const Engine::LogCapture log;
-    CertificateWatch watch(certificate, key);
+    CertificateCopy copy(certificate, key, m_folder / "copy.pem");
     const auto linesUntil = [&](int p_firstDay, int p_lastDay) {
         const size_t before = log.Lines().size();
-        for (std::time_t at = now + p_firstDay * day; at < now + p_lastDay * day; at += 60 * 60) watch.Look(at);
+        for (std::time_t at = now + p_firstDay * day; at < now + p_lastDay * day; at += 60 * 60) copy.Renew(at);
         return log.Lines().size() - before;
     };
     EXPECT_EQ(linesUntil(0, 6), 0);
     EXPECT_EQ(linesUntil(7, 10), 3);
     EXPECT_EQ(linesUntil(21, 22), 1);
-    EXPECT_TRUE(log.Contains("so players can't connect"));
+    EXPECT_TRUE(log.Contains("first.pem ended on "));
     std::filesystem::remove(key);
     EXPECT_EQ(linesUntil(22, 23), 1);
     EXPECT_TRUE(log.Contains("bad certificate or key"));
@@ -307,7 +329,7 @@ using Fixture = ServicesTest;
 TEST_F(Fixture, FillsNoLogWhileItsDatabaseFails) {
     {
         Call call(m_services.Store());
-        call.Db.Run("DROP TABLE lifted_penalties");
+        call.Db.Run("DROP TABLE news");
         call.Commit();
     }
     for (int time = 0; time < 20; ++time) m_services.Skip(0s);

@@ -2,6 +2,7 @@
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "net/inputs/InputService.h"
+#include "net/sessions/NetworkSetup.h"
 #include "tests/tour/Tour.h"
 
 namespace Drovix {
@@ -52,7 +53,11 @@ TEST_F(ModerationTour, AModeratorMutesRenamesAndBansAndIsBannedInTurn) {
     WAIT(Online, Player("Bo").Is<NameChangeRequired>());
     EXPECT_FALSE(Player("Bo").Has<Players::InFTUe>());
 
+    WAIT(Online, Online.Server().network.Find<Indices::UniqueUserRef>(Online.IdOf("Bo")));
     CreateInput<Ban>(bo, {Online.IdOf("Ann"), "Spam"});
+    WAIT(Online, !Online.Server().network.Find<Indices::UniqueUserRef>(Online.IdOf("Ann")));
+    // In this process, the client knows where its server is. Elsewhere it asks the services.
+    Client().State<Networking::NetworkSetup>().GetServer(Client(), "1", [](const auto&) {});
     WAIT(Online, Client().uI.Is<Moderation::UI::BannedScreen>());
     RunTicks(20);
     Stop("banned-while-playing");

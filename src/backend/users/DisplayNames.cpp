@@ -17,13 +17,9 @@
 namespace Drovix::Users {
 
 bool IsInvisible(char32_t p_letter) {
-    static constexpr std::pair<char32_t, char32_t> KINDS[] = {
-        {0, ' '},           {0x7f, 0xa0},       {0xad, 0xad},     {0x300, 0x36f},   {0x61c, 0x61c},
-        {0x115f, 0x1160},   {0x1680, 0x1680},   {0x17b4, 0x17b5}, {0x180b, 0x180f}, {0x2000, 0x200f},
-        {0x2028, 0x202f},   {0x205f, 0x206f},   {0x2800, 0x2800}, {0x3000, 0x3000}, {0x3164, 0x3164},
-        {0xfe00, 0xfe0f},   {0xfeff, 0xfeff},   {0xffa0, 0xffa0}, {0xfff0, 0xfffb}, {0x1bca0, 0x1bca3},
-        {0x1d173, 0x1d17a}, {0x1f000, 0x1faff},  // most fonts show one box for all of these
-        {0xe0000, 0xe0fff}};
+    static constexpr std::pair<char32_t, char32_t> KINDS[] = {{0, ' '},         {0x7f, 0xa0},     {0x1680, 0x1680},
+                                                              {0x2000, 0x200f}, {0x2028, 0x202f}, {0x205f, 0x206f},
+                                                              {0x3000, 0x3000}};
     return std::ranges::any_of(KINDS,
                                [&](auto p_kind) { return p_letter >= p_kind.first && p_letter <= p_kind.second; });
 }

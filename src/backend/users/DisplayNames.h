@@ -9,8 +9,7 @@ namespace Drovix::Users {
 enum class ENameFault : uint8_t { None, TooShort, TooLong, HasSpace, Reserved };
 VALUES(ENameFault, None, TooShort, TooLong, HasSpace, Reserved)
 
-/// True for spaces, for letters that have no picture, and for accents that are letters of their own: "ë" can be written
-/// as one letter or as two. With one of these, two players could seem to have one name.
+/// True for blanks and control characters. The backend refuses names that look like others.
 bool IsInvisible(char32_t p_letter);
 
 /// The rules for a name that a player chooses. Only the backend knows whether it is a bad word.

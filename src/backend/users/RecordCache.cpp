@@ -4,7 +4,6 @@
 #include "backend/api/Accounts.h"
 #include "backend/calls/Call.h"
 #include "backend/users/UserDBUtil.h"
-#include "backend/users/Whitelist.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "core/life/TimeHelpers.h"
@@ -201,14 +200,6 @@ private:
         const auto users = Call(DBIO(), Api::Users::GetMany, {p_ids}, "Failed to get users");
         co_await users;
         if (users.HasFailed()) co_return AskAgain(p_ids);
-        auto& deleted = Role().State<DeletedUsers>().Ids;
-        for (const std::string& id : p_ids) {
-            if (users.Result().Users.contains(id))
-                deleted.erase(id);
-            else
-                deleted.insert(id);
-        }
-
         Api::UserIDList found;
         for (const auto& [id, user] : users.Result().Users) found.UserIds.push_back(id);
         const auto avatars = Call(DBIO(), Api::Avatars::GetManyIDsForUsers, found, "Failed to get users' avatars");

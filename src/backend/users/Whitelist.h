@@ -17,11 +17,6 @@ struct AllowedUsers {
     std::string Failure;      ///< why no news come from the backend; empty while they do
 };
 
-/// Users for whom the backend had no record when it was last asked: their accounts are deleted.
-struct DeletedUsers {
-    std::unordered_set<std::string, KeyHash, std::equal_to<>> Ids;
-};
-
 /// True when the user plays on this server. The backend's whitelist decides that. Without matchmaking, it follows from
 /// the type of the server, and from whether the user's player is exploring.
 bool HasAuthority(Contexts& p_server, std::string_view p_userId);

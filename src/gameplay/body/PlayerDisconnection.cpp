@@ -75,14 +75,7 @@ struct PlayerDespawnerTimerEnder : DrovSystem {
     void Update(GameEntity& p_player) {
         GameEntity* timer = Game().Find<Indices::Id>(p_player.Get<PlayerDespawnTimer>().TimerId);
         if (!timer) return p_player.Remove<PlayerDespawnTimer>();  // another system creates a new timer
-        if (!timer->Is<Times::TimerFinished>()) {
-            // Nobody can come back to a deleted account. Other systems have to see the end of the timer, too.
-            const Text& user = p_player.GetOrDefault<Users::UserRef>().UserID;
-            if (Role().State<DB::DeletedUsers>().Ids.contains(View(user)) &&
-                timer->Get<Times::Timer>().Duration.Ticks > 0)
-                timer->Replace<Times::Timer>({TimeHelpers::Now(Role()), {}});
-            return;
-        }
+        if (!timer->Is<Times::TimerFinished>()) return;
         // Without the services nobody can come back, so the player gets the whole time again.
         if (!Role().State<DB::AllowedUsers>().Failure.empty()) {
             timer->Set<Destroyed>(true);

@@ -2,8 +2,6 @@
 // from it of all of them, also of those that its own moderators have made.
 #include "data/world/Moderation.h"
 
-#include <map>
-
 #include "backend/api/Moderation.h"
 #include "backend/calls/AWatcher.h"
 #include "backend/users/UserDBUtil.h"
@@ -14,11 +12,13 @@
 #include "data/body/PlayerController.h"
 #include "data/body/Players.h"
 #include "data/body/TransformCommands.h"
+#include "data/net/Connections.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
 #include "engine/Routine.h"
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "net/commands/CommandHandler.h"
+#include "net/sessions/EntityConnection.h"
 
 namespace Drovix::Moderation {
 
@@ -101,6 +101,17 @@ private:
     }
 };
 
+/// The client then asks the backend for its server, and is refused until somebody lifts the ban.
+struct BannedUserDisconnector : DrovSystem {
+    static constexpr auto Whom = AllOf<Networking::NetworkClient, Users::UniqueUserRef>().NoneOf<Destroyed>();
+
+    bool IsReady() const { return DB().HasUnique<BannedUsers>(); }
+    void Update(NetworkEntity& p_client) {
+        const Text& user = p_client.Get<Users::UniqueUserRef>().UserID;
+        if (DB().Unique<BannedUsers>().Has(user)) Networking::Disconnect(Role(), p_client, "Banned", user.value_or(""));
+    }
+};
+
 struct MuteApplier : DrovSystem {
     static constexpr auto Whom = AllOf<Players::Player, UserRef>();
 
@@ -111,21 +122,17 @@ struct MuteApplier : DrovSystem {
     }
 };
 
-/// The number of orders about each user, by service and user. A moderator may lift a ban before the call for it is
-/// repeated, and then it must not be repeated any more.
-struct NewestOrders : std::map<std::string, int> {};
-
 template <class T>
 class AModerationHandler : public CommandHandler<T, HandlerOptions{.NeedCommandTarget = true}> {
 protected:
     virtual void CarryOut(const T& p_command, const std::string& p_senderId) = 0;
 
-    /// The backend checks the sender's level.
+    /// The backend checks the sender's level. p_instead does the work if the backend doesn't have the method.
     template <class TMethod>
     void Ask(const TMethod& p_method, const std::string& p_service, const typename TMethod::Request& p_request,
-             const std::string& p_failure, std::function<void()> p_onDone = {}) {
+             const std::string& p_failure, std::function<void()> p_instead = {}) {
         if (DB::CanCall(this->DBIO(), p_method))
-            m_calls.Start(Send(p_method, p_service, p_request, p_failure, std::move(p_onDone), m_sender));
+            m_calls.Start(Send(p_method, p_request, p_failure, std::move(p_instead), m_sender));
         else
             JDebug::LogError(p_service + " API client not found");
     }
@@ -138,35 +145,18 @@ private:
         CarryOut(p_value, m_sender);
     }
 
-    /// Repeats a call when the services were away or too slow. Players and moderators believe that it is done, so it
-    /// must outlast a restart of the services, and a minute in which they are slow.
     template <class TMethod>
-    Engine::Routine Send(TMethod p_method, std::string p_service, typename TMethod::Request p_request,
-                         std::string p_failure, std::function<void()> p_onDone, std::string p_sender) {
-        constexpr int MOST_TRIES = 10;
-        using TRequest = typename TMethod::Request;
-        constexpr bool CAN_BE_LIFTED = std::is_same_v<TRequest, Api::UserBan>;
-        int only = 0;
-        int& newest = CAN_BE_LIFTED ? this->Role().template State<NewestOrders>()[p_service + p_request.UserId] : only;
-        const int order = ++newest;
-        for (int tries = 1;; ++tries) {
-            const auto call = DB::Call(this->DBIO(), p_method, p_request, p_failure);
-            co_await call;
-            if (!call.HasFailed() && p_onDone) p_onDone();
-            const DB::EStatus status = DB::StatusOf(call);
-            // A late call may have been carried out. Only a second request for a new name would do harm: it would take
-            // the new one away too.
-            const bool wasLate =
-                status == DB::EStatus::DeadlineExceeded && !std::is_same_v<TRequest, Api::RequestNameChange>;
-            if ((status != DB::EStatus::Unavailable && !wasLate) || tries == MOST_TRIES) {
-                if (call.HasFailed())
-                    Teams::Notify(this->Role(), this->Game().template Find<Indices::PlayerByUser>(p_sender),
-                                  {"Moderation.Failed"});
-                co_return;
-            }
-            co_await Engine::Seconds(DB::RETRY_SECONDS);
-            if (order != newest) co_return;
-        }
+    Engine::Routine Send(TMethod p_method, typename TMethod::Request p_request, std::string p_failure,
+                         std::function<void()> p_instead, std::string p_sender) {
+        const auto call = DB::Call(this->DBIO(), p_method, p_request, p_failure);
+        co_await call;
+        if (!call.HasFailed())
+            DB::UserDBUtil::GetUser(this->DBIO(), p_request.UserId);  // the name may be gone
+        else if (p_instead && DB::StatusOf(call) == DB::EStatus::Unimplemented)
+            p_instead();
+        else
+            Teams::Notify(this->Role(), this->Game().template Find<Indices::PlayerByUser>(p_sender),
+                          {"Moderation.Failed"});
     }
 
     Engine::Routines m_calls;
@@ -195,9 +185,7 @@ struct ReportHandler final : AModerationHandler<Report> {
 
 struct ForceChangeNameHandler final : AModerationHandler<ForceChangeName> {
     void CarryOut(const ForceChangeName& p_change, const std::string& p_senderId) override {
-        const std::string user = p_change.TargetID.value_or("");
-        Ask(Api::Names::RequestChange, "Names", {user, p_senderId}, "Failed to force change",
-            [this, user] { DB::UserDBUtil::GetUser(DBIO(), user); });
+        Ask(Api::Names::RequestChange, "Names", {p_change.TargetID.value_or(""), p_senderId}, "Failed to force change");
     }
 };
 
@@ -225,22 +213,26 @@ private:
     std::vector<EntityHandle<DBEntity>> m_named;
 };
 
-struct ForceMuteHandler final : AModerationHandler<ForceMute> {
-    void CarryOut(const ForceMute& p_mute, const std::string& p_senderId) override {
-        Ask(Api::Mutes::Mute, "Mutes", {p_mute.TargetID.value_or(""), "", p_senderId}, "Failed to mute");
+/// Not every backend keeps mutes. Without it, this server does, for as long as the player is in the world.
+template <class T, const auto& METHOD, bool IS_MUTED>
+struct AMuteHandler : AModerationHandler<T> {
+    void CarryOut(const T& p_command, const std::string& p_senderId) final {
+        const std::string user = p_command.TargetID.value_or("");
+        this->Ask(METHOD, "Mutes", {user, "", p_senderId}, IS_MUTED ? "Failed to mute" : "Failed to unmute",
+                  [this, user] {
+                      if (GameEntity* player = this->Game().template Find<Indices::PlayerByUser>(user))
+                          player->template Set<ForceMuted>(IS_MUTED);
+                  });
     }
 };
-
-struct CancelForceMuteHandler final : AModerationHandler<CancelForceMute> {
-    void CarryOut(const CancelForceMute& p_unmute, const std::string& p_senderId) override {
-        Ask(Api::Mutes::Unmute, "Mutes", {p_unmute.TargetID.value_or(""), "", p_senderId}, "Failed to unmute");
-    }
-};
+struct ForceMuteHandler final : AMuteHandler<ForceMute, Api::Mutes::Mute, true> {};
+struct CancelForceMuteHandler final : AMuteHandler<CancelForceMute, Api::Mutes::Unmute, false> {};
 
 }
 
 SCHEDULED(Moderation::BansListener)
 SCHEDULED(Moderation::BanApplier)
+SCHEDULED(Moderation::BannedUserDisconnector)
 SCHEDULED(Moderation::MutesListener)
 SCHEDULED(Moderation::MuteApplier)
 SCHEDULED(Moderation::BanHandler)

@@ -4,10 +4,8 @@
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "core/systems/Scheduled.h"
-#include "core/types/TypeTable.h"
 #include "data/body/Players.h"
 #include "data/net/Commands.h"
-#include "data/world/Moderation.h"
 #include "net/inputs/InputService.h"
 
 namespace Drovix::Networking {
@@ -31,9 +29,6 @@ void InputCommandInjector::Handle(ComponentNumber p_type, const AnyComponent& p_
     const GameEntity* player =
         p_source ? m_role.game.Find<Indices::PlayerByClient>(*p_source) : LocalPlayerOf(m_role.game);
     if (p_source) {
-        // The connection of a banned player stays open, for a pardon, and a changed client could still use it.
-        const bool isBanned = m_role.IsServer() && player && player->Is<Moderation::Banned>();
-        if (isBanned && !Overlap(AllTypes().Of("Commands")[p_type]->Input.From, ESender::Stranger)) return;
         for (const auto& isValid : m_types[p_type].Validators)
             if (!isValid(m_role, p_input)) return;
     }

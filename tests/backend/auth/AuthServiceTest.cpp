@@ -66,12 +66,11 @@ TEST(AuthService, TellsThePlayerWhenTheCertificateOfTheWorldIsBad) {
     TestOnline online;
     const std::string folder = online.Services.Folder();
     ASSERT_EQ(std::system(("cd " + folder + " && openssl req -x509 -newkey rsa:2048 -nodes -subj /CN=localhost " +
-                           "-keyout tls.key -out tls.pem 2>/dev/null")
+                           "-keyout tls.key -out tls.pem 2>/dev/null && cat tls.key >>tls.pem")
                               .c_str()),
               0);
-    const Services::Host host(
-        online.Services.Store(),
-        {.Addresses = {"127.0.0.1:0"}, .Certificate = folder + "/tls.pem", .Key = folder + "/tls.key"});
+    const Services::Host host(online.Services.Store(),
+                              {.Addresses = {"127.0.0.1:0"}, .Certificate = folder + "/tls.pem"});
     const Replaced backend(BackendOfProcess, BackendAddress::Of("https://127.0.0.1:" + std::to_string(host.Port())));
     AuthService& auth = online.AddClient().State<AuthService>();
     EXPECT_EQ(online.Ended(auth.SignInWithPassword("ann@example.org", "x")).ErrorMessage(),

@@ -51,7 +51,6 @@ TEST_F(Moderating, APlayerCanOnlyReport) {
     CreateInput<ForceMute>(ann, {bo});
     CreateInput<ForceChangeName>(ann, {bo});
     Online.RunTicks(15);
-    Online.Services.Fail("moderation.v1.Reports/", TestServices::EStatus::Unavailable, 1);
     CreateInput<Report>(ann, {bo, "Cheating"});
 
     WAIT(Online, Online.Stored("SELECT reason FROM reports") == "Cheating");
@@ -60,20 +59,18 @@ TEST_F(Moderating, APlayerCanOnlyReport) {
     EXPECT_FALSE(Player("Bo").Is<ForceMuted>());
 }
 
-TEST_F(Moderating, ABanIsolatesThePlayerAndReachesEveryServer) {
+TEST_F(Moderating, ABanPutsThePlayerOutAndReachesEveryServer) {
     Online.AddServer("second");
     WAIT(Online, Online.Server(1).dB.HasUnique<BannedUsers>());
     Online.Services.Grant(Online.Services.Player("Ann").Email, "Mod");
     Contexts& ann = Join("Ann");
-    Contexts& bo = Join("Bo");
+    Join("Bo");
     const uint32_t id = Player("Bo").Get<Id>().Value;
+    const auto isConnected = [&] { return Online.Server().network.Find<Indices::UniqueUserRef>(Online.IdOf("Bo")); };
     WAIT(Online, ann.game.Find<Indices::Id>(id));
 
-    const std::string ban = "moderation.v1.Bans/Ban";
-    for (const auto status : {TestServices::EStatus::Unavailable, TestServices::EStatus::DeadlineExceeded})
-        Online.Services.Fail(ban, status, 1);
     CreateInput<Ban>(ann, {Online.IdOf("Bo"), "Cheating"});
-    WAIT(Online, bo.uI.Is<UI::BannedScreen>());
+    WAIT(Online, !isConnected());
     WAIT(Online, !ann.game.Find<Indices::Id>(id));
     WAIT(Online, KnowsBanOf("Bo", 1));
     const auto inListOfSecond = [&] {
@@ -83,16 +80,19 @@ TEST_F(Moderating, ABanIsolatesThePlayerAndReachesEveryServer) {
 
     CreateInput<Unban>(ann, {Online.IdOf("Bo")});
     WAIT(Online, !KnowsBanOf("Bo", 1));
-    WAIT(Online, !bo.uI.Is<UI::BannedScreen>());
+    WAIT(Online, isConnected());
+    WAIT(Online, ann.game.Find<Indices::Id>(id));
+}
 
-    const int before = Online.Services.CallsTo(ban);
-    Online.Services.Fail(ban, TestServices::EStatus::DeadlineExceeded, 1);
-    CreateInput<Ban>(ann, {Online.IdOf("Bo"), "Cheating"});
-    WAIT(Online, Online.Services.CallsTo(ban) > before);
-    CreateInput<Unban>(ann, {Online.IdOf("Bo")});
-    WAIT(Online, Online.Services.CallsTo("moderation.v1.Bans/Unban") == 2);
-    Online.RunTicks(120);
-    EXPECT_EQ(Online.Services.CallsTo(ban), before + 1) << "the moderator has taken it back";
+TEST_F(Moderating, WithoutAServiceForMutesTheServerMutes) {
+    Online.Services.Fail("moderation.v1.Mutes/", TestServices::EStatus::Unimplemented);
+    Online.Services.Grant(Online.Services.Player("Ann").Email, "Mod");
+    Contexts& ann = Join("Ann");
+    Join("Bo");
+    CreateInput<ForceMute>(ann, {Online.IdOf("Bo")});
+    WAIT(Online, Player("Bo").Is<ForceMuted>());
+    CreateInput<CancelForceMute>(ann, {Online.IdOf("Bo")});
+    WAIT(Online, !Player("Bo").Is<ForceMuted>());
 }
 
 TEST_F(Moderating, AModeratorMutesNobodyOfAHigherLevel) {
@@ -102,11 +102,10 @@ TEST_F(Moderating, AModeratorMutesNobodyOfAHigherLevel) {
     Join("Bo");
     Join("Cyd");
     CreateInput<ForceMute>(ann, {Online.IdOf("Bo")});
-    Online.RunTicks(3);
+    WAIT(Online, WasTold(ann, "That may not have worked: the services don't allow it, or are away."));
     CreateInput<ForceMute>(ann, {Online.IdOf("Cyd")});
     WAIT(Online, Player("Cyd").Is<ForceMuted>());
     EXPECT_FALSE(Player("Bo").Is<ForceMuted>());
-    WAIT(Online, WasTold(ann, "That may not have worked: the services don't allow it, or are away."));
 }
 
 TEST_F(Moderating, ARemovedNameIsRefusedAndEverybodyReadsTheNewOne) {
@@ -229,16 +228,14 @@ TEST_F(Moderating, AMuteLastsLongerThanTheStayAndTheServerUntilAnOperatorLiftsIt
     WAIT(Online, !Player("Bo").Is<ForceMuted>());
 }
 
-TEST_F(Moderating, NobodyEscapesByDeletingTheAccountWhilePlaying) {
-    Online.Services.Grant(Online.Services.Player("Ann").Email, "Mod");
+TEST_F(Moderating, NobodyPlaysOnWithoutAnAccount) {
     Contexts &ann = Join("Ann"), &bo = Join("Bo");
-    const std::string id = Online.IdOf("Bo");
-    const auto player = [&] { return Online.Server().game.Find<Indices::PlayerByUser>(id); };
-    ASSERT_FALSE(Online.Ended(DB::Call(bo.dBIO, Api::Users::Delete, {id})).HasFailed());
-    CreateInput<ForceMute>(ann, {id});
-    WAIT(Online, player()->Is<ForceMuted>());
-    CreateInput<Ban>(ann, {id, "Cheating"});
-    WAIT(Online, player()->Is<Banned>());
+    const uint32_t id = Player("Bo").Get<Id>().Value;
+    WAIT(Online, ann.game.Find<Indices::Id>(id));
+    const std::string user = Online.IdOf("Bo");
+    ASSERT_FALSE(Online.Ended(DB::Call(bo.dBIO, Api::Users::Delete, {user})).HasFailed());
+    WAIT(Online, !ann.game.Find<Indices::Id>(id));
+    WAIT(Online, !Online.Server().network.Find<Indices::UniqueUserRef>(user));
 }
 
 TEST_F(Moderating, AServerKnowsTheBansFromBeforeItsStart) {

@@ -14,6 +14,7 @@
 #include "data/replication/Snapshots.h"
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
+#include "data/world/Moderation.h"
 #include "data/world/Teams.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
@@ -407,15 +408,12 @@ TEST_F(RestartedServer, TellsWhatHappenedWhileTheBackendWasAway) {
     EXPECT_EQ(Find(Ann)->Get<TeamNameRef>().TeamName, "Larks");
 }
 
-TEST_F(RestartedServer, WaitsForNobodyWhoseAccountIsDeleted) {
+TEST_F(RestartedServer, HidesPlayersWhoseAccountIsDeleted) {
     Services::DeleteAccount(Online.Services.Store(), Online.Services.Player("Bob").Email);
     Online.StopServer(0);
     Online.AddServer("main");
-    ASSERT_TRUE(Find(Bob));
-    WAIT(Online, !Find(Bob));
-    EXPECT_TRUE(Find(Ann)) << "she has two minutes to come back";
-    WAIT(Online, !IsInTable(Bob));
-    WAIT(Online, !Has(Shared(), "Bob"));
+    WAIT(Online, Find(Bob)->Is<Moderation::Banned>());
+    EXPECT_FALSE(Find(Ann)->Is<Moderation::Banned>());
 }
 
 TEST_F(RestartedServer, ReadsTheCardsOfItsPlayersAgain) {
