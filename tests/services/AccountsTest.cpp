@@ -470,8 +470,10 @@ TEST_F(Accounts, NamesComeFromAServerExceptThatOfATestBot) {
                                        {"Hannah", false},
                                        {"H8er", true},
                                        {"Анна", false},
-                                       {"\u0410da", true},       // with a Cyrillic A
-                                       {"Ran\u0261er2", true},   // with a letter of phonetics
+                                       {"\u0410da", true},      // with a Cyrillic A
+                                       {"Ran\u0261er2", true},  // with a letter of phonetics
+                                       {"\u3164\u3164\u3164", true},
+                                       {"Ada\U0001d173", true},
                                        {"Ranger2\ufffc", true},  // with a sign that nobody sees
                                        {"E\u0301lan", true},     // the accent is a letter of its own
                                        {"\u00c9lan", false},

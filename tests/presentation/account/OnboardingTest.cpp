@@ -14,6 +14,7 @@
 #include "engine/input/Touches.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/controls/TextField.h"
+#include "net/sessions/NetworkSetup.h"
 #include "presentation/account/onboarding/AppVersion.h"
 #include "presentation/account/onboarding/OnboardingStep.h"
 #include "presentation/ui/elements/ServicesAway.h"
@@ -209,6 +210,9 @@ TEST_F(Start, ABannedPlayerCanUseAnotherAccountAndLaterThisOne) {
     WAIT(Online, plays(client, bob));
 
     tellServices(Api::Bans::Ban, bob);
+    WAIT(Online, !Online.Server().network.Find<Indices::UniqueUserRef>(bob));
+    // In this process, the client knows where its server is. Elsewhere it asks the services.
+    client.State<Networking::NetworkSetup>().GetServer(client, "1", [](const auto&) {});
     ASSERT_NO_FATAL_FAILURE(useAnother()) << "over the game";
     ASSERT_NO_FATAL_FAILURE(reachForm());
     tellServices(Api::Bans::Unban, ann);
