@@ -29,40 +29,7 @@ std::string KeyHere(std::string p_key) {
     return p_key + "@" + *process->Both->Address + ":" + std::to_string(process->Both->Port);
 }
 std::string UserIdKey() { return KeyHere("Auth.UserId"); }
-constexpr const char* QUICK_TOKEN = "Auth.QuickSignInToken";
-std::string QuickTokenKey() { return KeyHere(QUICK_TOKEN); }
-
-/// Older versions kept one token for all worlds. It counts everywhere until somebody has signed in with a version that
-/// sets this key.
-constexpr const char* KNOWS_WORLDS = "Auth.KnowsWorlds";
-std::string StoredToken() {
-    const std::string token = KeyChain::GetString(QuickTokenKey());
-    return token.empty() && !KeyChain::KeyExist(KNOWS_WORLDS) ? KeyChain::GetString(QUICK_TOKEN) : token;
-}
-
-constexpr const char* HAS_LOGGED_OUT = "Auth.HasLoggedOut";
-/// The address of an account that the options have named, and that the player has logged out of. The next start must
-/// not sign in with it again.
-constexpr const char* LEFT_ACCOUNT = "Auth.LeftAccount";
-
-void ForgetHints() {
-    for (const TypeMembers::Value& hint : InfoOf<UI::Hints::EHintType>().Members().Values)
-        KeyChain::DeleteString("HintPref" + std::string(hint.Name));
-}
-
-/// Another player than the last one must see all hints again, and must not speak to others without knowing it. Perhaps
-/// the last one has not logged out, so this also compares the users. Or that one has logged out, but has played on and
-/// seen more hints, so this forgets them once more.
-void BeginAnewForOther(Contexts& p_role, const std::string& p_userId, bool p_isNew) {
-    const auto* here = UserDBUtil::Local(p_role.dB);
-    const std::string last = here ? here->Id : KeyChain::GetString(UserIdKey());
-    const bool hasLoggedOut = KeyChain::KeyExist(HAS_LOGGED_OUT);
-    if (!hasLoggedOut && last == p_userId) return;
-    KeyChain::DeleteString(HAS_LOGGED_OUT);
-    // On the first visit to a world, the last user is unknown. Then only a new account gets all hints again.
-    if (hasLoggedOut || !last.empty() || p_isNew) ForgetHints();
-    p_role.network.Set<Audio::Voice::LocalPlayerMuted>(true);
-}
+std::string QuickTokenKey() { return KeyHere("Auth.QuickSignInToken"); }
 
 AuthOperation Failed(EAuthError p_error, std::string p_message) {
     const AuthOperation operation;
@@ -137,23 +104,18 @@ std::string BotPassword(const std::string& p_id, const std::string& p_secret) {
 bool AuthService::IsReady(Contexts& p_role) { return p_role.dBIO.HasUnique<Clients::AuthenticationClient>(); }
 
 AuthOperation AuthService::QuickSignIn() {
-    // The option removes the sign-in that an earlier start has stored. This happens only once, because the player must
-    // be able to come back with a sign-in of this start.
-    if (CLIOptions::FreshRestart() && !std::exchange(m_hasForgotten, true)) {
+    if (m_hasLeft) return Failed(EAuthError::NoCachedCredentials, HAS_LEFT);
+    const bool isNamed = !IsEmpty(CLIOptions::Email()) && !IsEmpty(CLIOptions::Password());
+    if (CLIOptions::IsBot() && !isNamed) return BotLogin();
+    // Options and device only say who signs in first. Later, the player may have signed in with another account, or
+    // have deleted this one: to sign in with the password would make it again.
+    if (m_quickToken) return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {*m_quickToken}));
+    if (CLIOptions::FreshRestart()) {
         KeyChain::DeleteString(QuickTokenKey());
         return Failed(EAuthError::FreshRestart, "Fresh restart.");
     }
-    if (m_hasLeft) return Failed(EAuthError::NoCachedCredentials, HAS_LEFT);
-    // The options name the account for the start. Later, the player may have signed in with another one, or have
-    // deleted this one: to sign in with the password would make it again.
-    const bool isNamed = !IsEmpty(CLIOptions::Email()) && !IsEmpty(CLIOptions::Password());
-    if (isNamed && !m_quickToken && KeyChain::GetString(LEFT_ACCOUNT) != *CLIOptions::Email())
-        return SignInWithPassword(*CLIOptions::Email(), *CLIOptions::Password());
-    if (CLIOptions::IsBot() && !isNamed) return BotLogin();
-    // This process keeps a token of its own: another window may have stored that of another account, or have logged
-    // out.
-    if (m_quickToken) return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {*m_quickToken}));
-    const std::string token = StoredToken();
+    if (isNamed) return SignInWithPassword(*CLIOptions::Email(), *CLIOptions::Password());
+    const std::string token = KeyChain::GetString(QuickTokenKey());
     if (token.empty()) return Failed(EAuthError::NoCachedCredentials, "No credentials in cache.");
     return Begin(Call(m_role.dBIO, Api::QuickSigninConnection::Signin, {token}));
 }
@@ -180,13 +142,7 @@ void AuthService::LeaveAccount() {
 void AuthService::LogOut() {
     m_hasLeft = true;
     ++m_leaveCount;
-    // Since this player signed in, another window may have stored the sign-in of somebody else, who has not logged out.
-    const auto* own = UserDBUtil::Local(m_role.dB);
-    const std::string last = KeyChain::GetString(UserIdKey());
-    if (own && !last.empty() && last != own->Id) return;
     AuthUtil::ClearCredentials();
-    KeyChain::SetString(HAS_LOGGED_OUT, "true");
-    if (!IsEmpty(CLIOptions::Email())) KeyChain::SetString(LEFT_ACCOUNT, *CLIOptions::Email());
 }
 
 AuthOperation AuthService::SignInThrough(IOAuthTokenProvider* p_provider) {
@@ -213,14 +169,10 @@ Engine::Routine AuthService::SignInCompletion(AsyncOperation<SignInResult> p_sig
     if (p_signin.HasFailed()) JDebug::LogWarning(std::string(FAILED) + ": " + p_signin.ErrorMessage());
     if (FailsWith(p_operation, p_signin)) co_return;
     const SignInResult& result = p_signin.Result();
-    BeginAnewForOther(m_role, result.UserId, result.UserCreated);
-    // A sign-in that only renews an earlier one, as after a sleep, gets the same token. Then the stored keys stay as
-    // they are: another window may have stored those of another account, or have logged out.
-    if (m_quickToken != result.QuickSigninToken) {
-        KeyChain::SetString(QuickTokenKey(), result.QuickSigninToken);
-        KeyChain::SetString(KNOWS_WORLDS, "true");
-        KeyChain::SetString(UserIdKey(), result.UserId);
-    }
+    // Another player than the last one must not speak to others without knowing it.
+    if (KeyChain::GetString(UserIdKey()) != result.UserId) m_role.network.Set<Audio::Voice::LocalPlayerMuted>(true);
+    KeyChain::SetString(QuickTokenKey(), result.QuickSigninToken);
+    KeyChain::SetString(UserIdKey(), result.UserId);
     m_quickToken = result.QuickSigninToken;
     m_hasLeft = false;
     if (const auto* before = UserDBUtil::Local(m_role.dB); before && before->Id != result.UserId)
@@ -303,7 +255,8 @@ void AuthUtil::ClearCredentials() {
         KeyChain::DeleteString(key);
     SettingsStore::DeleteKey("DiscordOnboardingStep.Done");
     KeyChain::DeleteString(DBUtil::REGION_KEY);
-    ForgetHints();
+    for (const TypeMembers::Value& hint : InfoOf<UI::Hints::EHintType>().Members().Values)
+        KeyChain::DeleteString("HintPref" + std::string(hint.Name));
 }
 
 void AuthUtil::SetFreshInstall() {

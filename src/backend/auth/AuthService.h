@@ -38,8 +38,8 @@ public:
 
     explicit AuthService(Contexts& p_role) : Discord(p_role), m_role(p_role) {}
 
-    /// Signs in without asking the player: with the account that has signed in here last. At the start, that is the one
-    /// of the process's options, or else the one that the device has kept.
+    /// Signs in without asking the player: with the account that has signed in last in this process. The first time,
+    /// that is the one of the options, or else the one that the device has kept.
     AuthOperation QuickSignIn();
     /// Creates the account if there is none.
     AuthOperation SignInWithPassword(const std::string& p_email, const std::string& p_password);
@@ -47,7 +47,8 @@ public:
     /// Call it for a player who wants another account. From now on nobody is signed in here, and QuickSignIn fails
     /// until somebody has signed in by hand. The next start tries this account again.
     void LeaveAccount();
-    /// The running process stays signed in, but neither QuickSignIn nor the next start signs in by itself.
+    /// The device forgets the sign-in. The running process stays signed in, but QuickSignIn fails until somebody has
+    /// signed in by hand.
     void LogOut();
     bool HasLeft() const { return m_hasLeft; }
 
@@ -75,7 +76,6 @@ private:
     const std::unique_ptr<IOAuthTokenProvider> m_google = MakeGoogleTokenProvider();
     Text m_quickToken;  ///< of the last sign-in
     std::string m_botId;
-    bool m_hasForgotten = false;
     bool m_hasLeft = false;
     int m_leaveCount = 0;  ///< how often the player has left; a sign-in from before the last time doesn't count
     Engine::Routines m_routines;

@@ -37,11 +37,12 @@ TEST(AuthService, SignsUpThenInAgainByWhatTheDeviceRemembers) {
         EXPECT_FALSE(online.Match().Log.Contains(secret));
 
     const Replaced options(CLIOptions::Current, {.FreshRestart = true});
-    EXPECT_EQ(auth.QuickSignIn().ErrorMessage(), "Fresh restart.");
+    AuthService restarted(client);
+    EXPECT_EQ(restarted.QuickSignIn().ErrorMessage(), "Fresh restart.");
     EXPECT_FALSE(KeyChain::KeyExist("Auth.QuickSignInToken"));
     EXPECT_TRUE(KeyChain::KeyExist("Auth.UserId"));
-    online.Ended(auth.SignInWithPassword("ada@example.org", "a long secret"));
-    EXPECT_EQ(online.Ended(auth.QuickSignIn()).Result().UserId, first.UserId) << "the new sign-in is remembered";
+    online.Ended(restarted.SignInWithPassword("ada@example.org", "a long secret"));
+    EXPECT_EQ(online.Ended(restarted.QuickSignIn()).Result().UserId, first.UserId) << "the new sign-in is remembered";
 }
 
 TEST(AuthService, TellsThePlayerWhatWentWrongAndLeavesNoHalfUser) {
@@ -106,14 +107,9 @@ TEST(AuthService, StaysWithTheAccountThatSignedInLastAfterASleep) {
         return online.Ended(auth.QuickSignIn());
     };
     EXPECT_EQ(signIn().Result().UserId, online.IdOf("Ann"));
-    const std::string annsToken = KeyChain::GetString("Auth.QuickSignInToken");
     online.Ended(auth.SignInWithPassword(bobsEmail, bobsPassword));
-    KeyChain::SetString("Auth.QuickSignInToken", annsToken);  // as another window on the same device does
-    for (int sleeps = 0; sleeps < 2; ++sleeps) EXPECT_EQ(signIn().Result().UserId, online.IdOf("Bob"));
-    EXPECT_EQ(KeyChain::GetString("Auth.QuickSignInToken"), annsToken) << "the next start is hers";
-    AuthUtil::ClearCredentials();  // the other window has logged out
+    AuthUtil::ClearCredentials();  // another window on the same device has logged out
     EXPECT_EQ(signIn().Result().UserId, online.IdOf("Bob"));
-    EXPECT_FALSE(KeyChain::KeyExist("Auth.QuickSignInToken")) << "the next start would sign in by itself";
 
     const std::string ann = online.Ended(auth.SignInWithPassword(annsEmail, annsPassword)).Result().UserId;
     online.Ended(Call(client.dBIO, Api::Users::Delete, {ann}));
@@ -121,19 +117,20 @@ TEST(AuthService, StaysWithTheAccountThatSignedInLastAfterASleep) {
     EXPECT_EQ(ErrorOf(signIn()), EAuthError::NoCachedCredentials) << "a deleted account must not come back";
 }
 
-TEST(AuthService, AFriendCanUseTheSecondWindowOfAComputerWithAnotherAccount) {
+TEST(AuthService, OptionsCountAtEachStartAndALogOutHoldsUntilTheProgramEnds) {
     TestOnline online;
     const auto [annsEmail, annsPassword] = online.Services.Player("Ann");
     const auto [bobsEmail, bobsPassword] = online.Services.Player("Bob");
     const Replaced options(CLIOptions::Current, {.Email = annsEmail, .Password = annsPassword});
     const auto start = [&]() -> AuthService& { return online.AddClient().State<AuthService>(); };
-    AuthService& first = start();
-    EXPECT_EQ(online.Ended(first.QuickSignIn()).Result().UserId, online.IdOf("Ann"));
-    first.LogOut();
-    AuthService& second = start();
-    EXPECT_EQ(ErrorOf(online.Ended(second.QuickSignIn())), EAuthError::NoCachedCredentials);
-    online.Ended(second.SignInWithPassword(bobsEmail, bobsPassword));
-    EXPECT_EQ(online.Ended(start().QuickSignIn()).Result().UserId, online.IdOf("Bob"));
+    for (int starts = 0; starts < 2; ++starts) {
+        AuthService& auth = start();
+        EXPECT_EQ(online.Ended(auth.QuickSignIn()).Result().UserId, online.IdOf("Ann"));
+        auth.LogOut();
+        EXPECT_EQ(ErrorOf(online.Ended(auth.QuickSignIn())), EAuthError::NoCachedCredentials);
+        online.Ended(auth.SignInWithPassword(bobsEmail, bobsPassword));
+        EXPECT_EQ(online.Ended(auth.QuickSignIn()).Result().UserId, online.IdOf("Bob"));
+    }
 }
 
 TEST(AuthService, ASignInThatIsUnderWayEndsWhenThePlayerLogsOut) {
@@ -143,16 +140,6 @@ TEST(AuthService, ASignInThatIsUnderWayEndsWhenThePlayerLogsOut) {
     auth.LogOut();
     EXPECT_EQ(ErrorOf(online.Ended(signIn)), EAuthError::NoCachedCredentials);
     EXPECT_FALSE(KeyChain::KeyExist("Auth.QuickSignInToken")) << "the next start would sign in by itself";
-}
-
-TEST(AuthService, LogsNobodyElseOutWhoHasSignedInOnTheSameDevice) {
-    TestOnline online;
-    AuthService& auth = online.AddPlayer("Ann").State<AuthService>();
-    for (const char* last : {"Bob", "Ann"}) {
-        KeyChain::SetString("Auth.UserId", online.IdOf(last));
-        auth.LogOut();
-        EXPECT_EQ(KeyChain::KeyExist("Auth.QuickSignInToken"), last == std::string("Bob")) << last;
-    }
 }
 
 TEST(AuthService, NothingOfOneUserIsLeftForTheNext) {
@@ -182,18 +169,18 @@ TEST(AuthService, NothingOfOneUserIsLeftForTheNext) {
     EXPECT_EQ(StatusOf(online.Ended(Call(ofAnn, Api::Users::GetMany, {}))), EStatus::Cancelled);
 }
 
-TEST(AuthService, HintsAndMicrophoneBeginAnewForTheNextPlayer) {
+TEST(AuthService, TheNextPlayerOfADeviceBeginsWithTheMicrophoneOff) {
     using Audio::Voice::LocalPlayerMuted;
     TestOnline online;
     Contexts& client = online.AddPlayer("Ann");
     AuthService& auth = client.State<AuthService>();
+    KeyChain::SetString("HintPrefLowLife", "true");
     auth.LogOut();
-    KeyChain::SetString("HintPrefLowLife", "true");  // Ann still plays
-    client.network.Set<LocalPlayerMuted>(false);
+    EXPECT_FALSE(KeyChain::KeyExist("HintPrefLowLife"));
+    client.network.Set<LocalPlayerMuted>(false);  // Ann still plays
 
     const auto [email, password] = online.Services.Player("Bob");
     online.Ended(auth.SignInWithPassword(email, password));
-    EXPECT_FALSE(KeyChain::KeyExist("HintPrefLowLife"));
     EXPECT_TRUE(client.network.Is<LocalPlayerMuted>());
     client.network.Set<LocalPlayerMuted>(false);
     online.Ended(auth.QuickSignIn());

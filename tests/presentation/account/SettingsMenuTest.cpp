@@ -61,7 +61,7 @@ TEST_F(AccountSettings, APlayerIsLoggedOutOnlyAfterAYes) {
     EXPECT_FALSE(account.HasLeft());
     TapAll({"Log out", "Yes"});
     EXPECT_TRUE(account.HasLeft());
-    EXPECT_TRUE(Shows("You will be logged out the next time you start the game."));
+    EXPECT_TRUE(Shows("This device has forgotten your sign-in. Close the game to leave."));
 }
 
 using SettingsPanels = TestDesk;
