@@ -8,6 +8,7 @@
 #include "backend/calls/Call.h"
 #include "backend/users/UserDBUtil.h"
 #include "core/base/Format.h"
+#include "core/base/RepeatedLines.h"
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "core/device/Device.h"
@@ -218,7 +219,8 @@ private:
         connection->Replace<Networking::ClientSystemInfo>(
             {p_login.AppVersion, p_login.OS, p_login.OSVersion, p_login.DeviceModel, p_login.DeviceType,
              p_login.Language, p_login.DeviceId, p_login.TrackingEnabled, p_login.AdvertisingId});
-        JDebug::Log("Client " + std::to_string(client) + " is user " + user);
+        // After a restart, all players come back at once. Other lines name only the client.
+        JDebug::LogAlways("Client " + std::to_string(client) + " is user " + user);
         // A record from an earlier connection may be known, but the user's level may have changed since.
         DB::UserDBUtil::GetUser(DBIO(), user);
     }

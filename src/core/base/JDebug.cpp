@@ -6,9 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "core/base/Complaints.h"
 #include "core/base/RepeatedLines.h"
-#include "core/base/StartWarnings.h"
 #include "engine/Log.h"
 
 namespace Drovix::JDebug {
@@ -87,18 +85,15 @@ std::string LineOf(const Caller& p_caller, std::string_view p_text) {
 void Write(Engine::ELogLevel p_level, std::string_view p_text, const Engine::Object* p_context,
            const Caller& p_caller) {
     if (p_text.empty()) return;
-    std::optional<std::string> count = "";
-    if (p_level != Engine::ELogLevel::Information)
-        count = Complaints::Count(p_caller.file_name() + std::to_string(p_caller.line()));
-    if (!count) return;
-    const std::string text = std::string(p_text) + *count;
-    const std::optional<std::string> repetitions = CountLine(p_caller, p_level, text);
+    const std::optional<std::string> repetitions = CountLine(p_caller, p_level, p_text);
     if (!repetitions) return;
-    const std::string line = LineOf(p_caller, text + *repetitions);
-    if (p_level != Engine::ELogLevel::Information) KeepForEndOfStart(p_level, line);
-    Engine::WriteLog(p_level, line, p_context);
+    Engine::WriteLog(p_level, LineOf(p_caller, std::string(p_text) + *repetitions), p_context);
 }
 
+}
+
+void LogAlways(std::string_view p_text, Caller p_caller) {
+    Engine::WriteLog(Engine::ELogLevel::Information, LineOf(p_caller, p_text));
 }
 
 void TellLeftOutLines(bool p_isEnd) {

@@ -35,8 +35,7 @@ void LimitRepeatedLines(bool p_isLimited) {
     s_places.clear();
 }
 
-std::optional<std::string> CountLine(const std::source_location& p_place, Engine::ELogLevel p_level,
-                                     std::string_view p_text) {
+std::optional<std::string> CountLine(const Caller& p_place, Engine::ELogLevel p_level, std::string_view p_text) {
     const std::lock_guard lock(s_lock);
     if (!s_isLimited) return "";
     Place& place = s_places[{p_place.file_name(), p_place.line()}];

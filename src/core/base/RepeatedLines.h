@@ -1,10 +1,10 @@
 #pragma once
 #include <optional>
-#include <source_location>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "core/base/JDebug.h"
 #include "engine/Log.h"
 
 namespace Drovix::JDebug {
@@ -13,13 +13,15 @@ namespace Drovix::JDebug {
 /// them as fast as they can send. The first twenty are told, then one a second, which says how many were left out.
 void LimitRepeatedLines(bool p_isLimited = true);
 
+/// Writes a line that is never left out. It is for what strangers can't cause.
+void LogAlways(std::string_view p_text, Caller p_caller = Caller::current());
+
 /// Returns the text to add to a line from that place, or none when the line should be left out. Any thread.
-std::optional<std::string> CountLine(const std::source_location& p_place, Engine::ELogLevel p_level,
-                                     std::string_view p_text);
+std::optional<std::string> CountLine(const Caller& p_place, Engine::ELogLevel p_level, std::string_view p_text);
 
 struct LeftOutLine {
     Engine::ELogLevel Level;
-    std::source_location Place;
+    Caller Place;
     std::string Text;
 };
 /// Returns a line for each place that has left out some, as soon as the limit allows one more: the last line that was

@@ -2,7 +2,6 @@
 
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
-#include "core/base/StartWarnings.h"
 #include "engine/Clock.h"
 #include "engine/ShownPoses.h"
 #include "engine/devices/Display.h"
@@ -66,7 +65,6 @@ void GameRunner::LogTickRate() {
     m_nextTickRateLog = now + INTERVAL;
     JDebug::Log(Format("%.2f ticks a second, %.2f ms each", m_framerate.Stats.AvgTickRate(),
                        m_framerate.Stats.AvgPreRenderDuration()));
-    JDebug::RepeatWarningsOfStart();
 }
 
 void GameRunner::Dispose() {

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
-#include "core/base/Complaints.h"
+#include "core/base/JDebug.h"
 #include "core/components/Components.h"
 #include "core/components/NetworkComponents.h"
 #include "core/components/TimeComponents.h"
 #include "core/systems/Scheduled.h"
 #include "core/threads/SafeExceptionHandler.h"
 #include "ecs/Retained.h"
+#include "engine/Failure.h"
 #include "engine/Log.h"
 #include "net/commands/InputCommandInjector.h"
 
@@ -17,11 +18,6 @@ namespace Drovix {
 GameEntity& Command::Target() const {
     if (!TargetOrNull) throw std::logic_error(Entity.ToText() + " has no target: its handler needs NeedCommandTarget");
     return *TargetOrNull;
-}
-
-/// The present exception, with p_end appended to its text.
-static std::exception_ptr WithText(const std::string& p_end) {
-    return std::make_exception_ptr(std::runtime_error(Engine::TextOf(std::current_exception()) + p_end));
 }
 
 ACommandHandler::ACommandHandler(std::initializer_list<ComponentNumber> p_types, HandlerOptions p_options)
@@ -56,14 +52,14 @@ void ACommandHandler::TryHandle(CommandsEntity& p_entity) {
     const Command command{p_entity, target ? Game().Find<Indices::Id>(target->TargetID) : nullptr,
                           source ? std::optional(source->SourceID) : std::nullopt};
     if (m_options.NeedCommandTarget && !command.TargetOrNull) return;
-    std::optional<JDebug::Complaints::About> sender;
-    if (IsServer() && command.Source)
-        sender.emplace(Role().State<Networking::InputCommandInjector>().Complaints, *command.Source);
     try {
         HandleOne(command);
     } catch (...) {
-        if (const auto count = JDebug::Complaints::Count(typeid(*this).name()))
-            SafeExceptionHandler::Add(count->empty() ? std::current_exception() : WithText(*count));
+        // A changed client can cause hundreds a second, each with another text, and only lines of JDebug have a limit.
+        if (IsServer() && command.Source)
+            JDebug::LogError(Engine::NameOfType(typeid(*this)) + ": " + Engine::TextOf(std::current_exception()));
+        else
+            SafeExceptionHandler::Add(std::current_exception());
     }
 }
 

@@ -5,7 +5,6 @@
 #include <optional>
 #include <vector>
 
-#include "core/base/Complaints.h"
 #include "core/systems/Contexts.h"
 #include "core/systems/Schedule.h"
 
@@ -40,8 +39,6 @@ public:
     /// Makes a command from an input whose type it takes. The command acts for the player of the source; without a
     /// source, for the local player.
     void Handle(ComponentNumber p_type, const AnyComponent& p_input, std::optional<uint16_t> p_source);
-
-    JDebug::Complaints Complaints;  ///< complaints of handlers about senders
 
 private:
     struct HandledType {

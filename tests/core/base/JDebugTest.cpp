@@ -74,6 +74,9 @@ TEST(JDebug, TellsHowOftenAStrangerHasCausedALine) {
     EXPECT_LT(log.Lines().size(), 200u);
     JDebug::Log("Another line"), ++calls;
     EXPECT_TRUE(log.Lines().back().Text.ends_with(": Another line"));
+    const size_t before = log.Lines().size();
+    for (int i = 0; i < 200; ++i, ++calls) JDebug::LogAlways("Somebody is back");
+    EXPECT_EQ(log.Lines().size(), before + 200);
 
     EXPECT_TRUE(StepUntil([&] { return told() == calls; }, [] { JDebug::TellLeftOutLines(); })) << "it has stopped";
     flood(100);

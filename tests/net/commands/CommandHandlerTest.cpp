@@ -1,6 +1,7 @@
 #include "net/commands/CommandHandler.h"
 
 #include "core/base/JDebug.h"
+#include "core/base/RepeatedLines.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Graphics.h"
@@ -106,15 +107,11 @@ TEST_F(CommandHandlerTest, AClientThatSendsNonsenseWithoutEndFillsNoLog) {
         for (int i = 0; i < 1000; ++i)
             CreateCommand<DebugLog>(server, {std::to_string(client * 1000 + i), static_cast<uint16_t>(i % 2)})
                 .Add<Commands::NetworkCommandSource>({client});
+    const Replaced limit(JDebug::LimitRepeatedLines, false, true);
+    const size_t before = Match.Log.Lines().size();
     Run<Complainer>(server);
-    Match.RunTicks(4);  // only a few exceptions are logged in each frame
-    for (const std::string kind : {"Unknown: ", "Failed on "})
-        EXPECT_EQ(
-            std::ranges::count_if(Match.Log.Lines(),
-                                  [&](const auto& p_line) { return p_line.Text.find(kind) != std::string::npos; }),
-            22)
-            << kind << "the first ten and the 100th of each client";
-    EXPECT_TRUE(Match.Log.Contains("Unknown: 5198 (ClientID=5, 100 times)"));
+    for (const char* kind : {"Unknown: 5000", "Complainer: Failed on 5001"}) EXPECT_TRUE(Match.Log.Contains(kind));
+    EXPECT_LT(Match.Log.Lines().size(), before + 50);
 }
 
 TEST_F(CommandHandlerTest, InputsActForTheirSendersPlayerIfTheValidatorsAgree) {
