@@ -1,8 +1,8 @@
 // A user for the tests that run without a backend, in place of what sign-in, login and the whitelist would do.
 #pragma once
 #include "backend/users/UserDBUtil.h"
-#include "backend/users/Whitelist.h"
 #include "data/backend/Channels.h"
+#include "data/backend/Whitelist.h"
 #include "data/world/Users.h"
 
 namespace Drovix {
@@ -20,7 +20,7 @@ inline void SignInWithoutBackend(Contexts& p_client, const Backend::UserAPI::V1:
 /// Gives the connection to the user, who may then play on this server.
 inline void BindWithoutBackend(Contexts& p_server, NetworkEntity& p_connection,
                                const Backend::UserAPI::V1::User& p_user) {
-    p_server.State<DB::AllowedUsers>().Ids.insert(p_user.Id);
+    p_server.dB.Unique<DB::WhitelistUsers>().UserIds->insert(p_user.Id);
     p_connection.Replace<Users::UniqueUserRef>({p_user.Id});
     DB::Upsert(p_server.dB, p_user);
     // A record stays only while an entity refers to it, and no backend would send it again.

@@ -6,6 +6,7 @@
 #include "backend/users/UserDBUtil.h"
 #include "core/systems/Scheduled.h"
 #include "data/backend/Requests.h"
+#include "data/backend/Whitelist.h"
 #include "data/body/Players.h"
 #include "data/world/Episodes.h"
 #include "data/world/Worlds.h"
@@ -21,14 +22,15 @@ static bool FakeAuthorityCheck(Contexts& p_server, std::string_view p_userId) {
 
 bool HasAuthority(Contexts& p_server, std::string_view p_userId) {
     if (CLIOptions::MatchmakingDisabled()) return FakeAuthorityCheck(p_server, p_userId);
-    return p_server.State<AllowedUsers>().Ids.contains(p_userId);
-}
-
-bool AwaitsWhitelist(Contexts& p_server) {
-    return *BackendOfProcess && !CLIOptions::MatchmakingDisabled() && !p_server.State<AllowedUsers>().HasArrived;
+    const auto* allowed = p_server.dB.TryUnique<WhitelistUsers>();
+    return allowed && allowed->UserIds->contains(p_userId);
 }
 
 struct WhitelistUsersListener final : AWatcher<Api::Whitelist> {
+    void Initialize() {
+        if (!*BackendOfProcess || CLIOptions::MatchmakingDisabled()) DB().SetUnique<WhitelistUsers>({});
+    }
+
 private:
     bool IsReady() override { return !CLIOptions::MatchmakingDisabled() && CanCall(DBIO(), Api::Whitelists::Watch); }
 
@@ -39,21 +41,21 @@ private:
     }
 
     void DataReceived(const Api::Whitelist& p_whitelist) override {
-        AllowedUsers& allowed = Role().State<AllowedUsers>();
+        const auto* known = DB().TryUnique<WhitelistUsers>();
+        const WhitelistUsers allowed = known ? *known : WhitelistUsers();
         // Older services always send the whole list.
-        if (!p_whitelist.IsChange) allowed.Ids.clear();
-        for (const std::string& user : p_whitelist.RemovedUserIds) allowed.Ids.erase(user);
-        allowed.Ids.insert(p_whitelist.UserIds.begin(), p_whitelist.UserIds.end());
+        if (!p_whitelist.IsChange) allowed.UserIds->clear();
+        for (const std::string& user : p_whitelist.RemovedUserIds) allowed.UserIds->erase(user);
+        allowed.UserIds->insert(p_whitelist.UserIds.begin(), p_whitelist.UserIds.end());
+        DB().ReplaceUnique(allowed);
         // The record of a user may have changed too, also while there was no stream.
         if (std::exchange(m_isFirst, false) || p_whitelist.IsChange) RenewRecords(p_whitelist.UserIds);
         if (p_whitelist.IsChange) RenewHoldings(p_whitelist.UserIds);
-        ++allowed.Changes;
-        allowed.HasArrived = true;
-        allowed.Failure.clear();
+        Role().State<WhitelistFailure>().Reason.clear();
     }
 
     void OnFailed(const std::string& p_error) override {
-        Role().State<AllowedUsers>().Failure = p_error;
+        Role().State<WhitelistFailure>().Reason = p_error;
         AWatcher::OnFailed(p_error);
     }
 

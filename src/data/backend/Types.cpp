@@ -9,6 +9,7 @@
 #include "data/backend/Records.h"
 #include "data/backend/Requests.h"
 #include "data/backend/Rewards.h"
+#include "data/backend/Whitelist.h"
 
 namespace Drovix {
 
@@ -23,11 +24,11 @@ void AddBackendTypes(TypeTable& p_types) {
     }
     {
         using namespace DB;
-        p_types
-            .Add<BackendEndpoint, BackendConfigComponent, OrvatConfigComponent, GrpcChannel, AuthToken, DBId,
-                 UserAvatarId, OwnedItems, Task, ManyReadTask, CreateRequest, ReadRequest, UpdateRequest, DeleteRequest,
-                 ListRequest, AssetCRUDRequest, RequestTargetId, RequestTargetIds, GetAvatarsRequest, GetUsersRequest,
-                 UpdateAvatarRequest, SetDisplayNameRequest, SetFactionRequest, OwnedItemsRequest>();
+        p_types.Add<BackendEndpoint, BackendConfigComponent, OrvatConfigComponent, GrpcChannel, AuthToken, DBId,
+                    UserAvatarId, OwnedItems, WhitelistUsers, Task, ManyReadTask, CreateRequest, ReadRequest,
+                    UpdateRequest, DeleteRequest, ListRequest, AssetCRUDRequest, RequestTargetId, RequestTargetIds,
+                    GetAvatarsRequest, GetUsersRequest, UpdateAvatarRequest, SetDisplayNameRequest, SetFactionRequest,
+                    OwnedItemsRequest>();
     }
     {
         using namespace DB::Clients;

@@ -5,6 +5,7 @@
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
 #include "data/ai/AIState.h"
+#include "data/backend/Whitelist.h"
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
 #include "data/world/Users.h"
@@ -29,7 +30,7 @@ struct PlayerNetworkClientRemover : DrovSystem {
 /// Waits until the server has reached the backend, because after a restart nobody can come back before that.
 struct PlayerDisconnectedSetter : DrovSystem {
     static constexpr auto Whom = AllOf<Player>().NoneOf<NetworkClientRef, PlayerDisconnected, AI::PlayerBot>();
-    bool IsReady() const { return !DB::AwaitsWhitelist(Role()); }
+    bool IsReady() const { return DB().HasUnique<DB::WhitelistUsers>(); }
     void Update(GameEntity& p_player) { p_player.Add<PlayerDisconnected>({TimeHelpers::Now(Role())}); }
 };
 
@@ -77,7 +78,7 @@ struct PlayerDespawnerTimerEnder : DrovSystem {
         if (!timer) return p_player.Remove<PlayerDespawnTimer>();  // another system creates a new timer
         if (!timer->Is<Times::TimerFinished>()) return;
         // Without the services nobody can come back, so the player gets the whole time again.
-        if (!Role().State<DB::AllowedUsers>().Failure.empty()) {
+        if (!Role().State<DB::WhitelistFailure>().Reason.empty()) {
             timer->Set<Destroyed>(true);
             return p_player.Remove<PlayerDespawnTimer>();
         }

@@ -3,6 +3,7 @@
 #include "backend/users/Whitelist.h"
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
+#include "data/backend/Whitelist.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/replication/Snapshots.h"
@@ -51,13 +52,13 @@ struct PlayerInfoUpdater : DrovSystem {
         m_news.Watch(World().GetGroup(AllOf<InFTUe>()));
         m_news.Watch(World().GetGroup(AllOf<Moderation::Banned>()));
         m_news.Watch(World().GetGroup(AllOf<Moderation::ForceMuted>()));
-        m_news.Watch(World().GetGroup(AllOf<Episodes::InExploration>()));  // for `HasAuthority`
+        // For `HasAuthority`:
+        m_news.Watch(World().GetGroup(AllOf<Episodes::InExploration>()));
+        m_news.Watch(DB().GetGroup(AllOf<DB::WhitelistUsers>()));
     }
 
     void Execute() {
-        const uint32_t changes = Role().State<DB::AllowedUsers>().Changes;
-        if (!m_news.Take() && m_whitelistChanges == changes) return;
-        m_whitelistChanges = changes;
+        if (!m_news.Take()) return;
         for (GameEntity& info : m_infos)
             if (!World().Find<Indices::WorldPlayerByUser>(View(info.Get<PlayerInfo>().UserId)))
                 info.Set<Destroyed>(true);
@@ -85,7 +86,6 @@ private:
     GroupOf<In::Game> m_infos;
     GroupOf<In::World> m_players;
     ChangeFlag m_news;
-    uint32_t m_whitelistChanges = 0;
     PlayerInfo m_info;  ///< reused for each player, so that its texts keep their memory
 };
 

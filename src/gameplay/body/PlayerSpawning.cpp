@@ -7,6 +7,7 @@
 #include "core/life/TimeHelpers.h"
 #include "core/systems/Scheduled.h"
 #include "data/ai/AIState.h"
+#include "data/backend/Whitelist.h"
 #include "data/body/Players.h"
 #include "data/net/Connections.h"
 #include "data/replication/Snapshots.h"
@@ -61,7 +62,7 @@ struct PlayerClockStepAdder : DrovSystem {
 
 struct PlayerAuthoritySetter : DrovSystem {
     static constexpr auto Whom = AllOf<Player, UserRef>().NoneOf<AI::PlayerBot>();
-    bool IsReady() { return !DB::AwaitsWhitelist(Role()); }
+    bool IsReady() { return DB().HasUnique<DB::WhitelistUsers>(); }
     void Update(GameEntity& p_player) {
         p_player.Set<Authority>(DB::HasAuthority(Role(), View(p_player.Get<UserRef>().UserID)));
     }

@@ -1,6 +1,5 @@
 #include "gameplay/world/WorldBackup.h"
 
-#include "backend/users/Whitelist.h"
 #include "core/assets/Catalogues.h"
 #include "core/assets/EntityTemplate.h"
 #include "core/base/JDebug.h"
@@ -14,6 +13,7 @@
 #include "core/threads/IOThreadPool.h"
 #include "data/ai/Arena.h"
 #include "data/backend/Channels.h"
+#include "data/backend/Whitelist.h"
 #include "data/body/Players.h"
 #include "data/combat/Damage.h"
 #include "data/combat/Health.h"
@@ -164,7 +164,7 @@ struct WorldBackup : DrovSystem {
     void Execute() {
         // The truce counts down only after this server has reached the backend: nobody can come back before that.
         int32_t& left = Role().State<Truce>().TicksLeft;
-        if (left > 0) left = DB::AwaitsWhitelist(Role()) ? Truce::TIME_TO_RETURN.Ticks : left - 1;
+        if (left > 0) left = DB().HasUnique<DB::WhitelistUsers>() ? left - 1 : Truce::TIME_TO_RETURN.Ticks;
         KeepTruce(Role());
         Role().State<BackupWriter>().Update();
     }

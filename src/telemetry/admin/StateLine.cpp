@@ -51,7 +51,7 @@ private:
         const auto players = Game().GetGroup(AllOf<Players::Player>().NoneOf<AI::PlayerBot>()).size();
         const bool isPlaying = EpisodeUtil::PhaseOf(Game()) != Episodes::EPhase::None;
         const std::string state = Format("players: %zu, %s", players, isPlaying ? "a match" : "no match");
-        const std::string& failure = Role().State<DB::AllowedUsers>().Failure;
+        const std::string& failure = Role().State<DB::WhitelistFailure>().Reason;
         return failure.empty() ? state : state + "; NO NEW PLAYERS: " + failure;
     }
 

@@ -1,5 +1,5 @@
-#include "backend/users/Whitelist.h"
 #include "core/components/TimeComponents.h"
+#include "data/backend/Whitelist.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/net/Connections.h"
 #include "data/replication/Snapshots.h"
@@ -211,9 +211,9 @@ TEST_F(PlayersTest, TheListTellsWhoHasLeftOrIsMuted) {
     EXPECT_TRUE(info().IsOnSamePlayground);
     shared.Set<Moderation::ForceMuted>(true);
     EXPECT_TRUE(info().IsForceMuted);
-    auto& allowed = Match.Server().State<DB::AllowedUsers>();
-    allowed.Ids.erase("user1");
-    ++allowed.Changes;
+    const DB::WhitelistUsers allowed = Match.Server().dB.Unique<DB::WhitelistUsers>();
+    allowed.UserIds->erase("user1");
+    Match.Server().dB.ReplaceUnique(allowed);
     EXPECT_FALSE(info().IsOnSamePlayground);
 }
 

@@ -13,7 +13,6 @@
 #include <nlohmann/json.hpp>
 
 #include "backend/calls/Endpoints.h"
-#include "backend/users/Whitelist.h"
 #include "core/assets/AssetsExtensions.h"
 #include "core/components/AssetComponents.h"
 #include "core/components/Components.h"
@@ -26,6 +25,7 @@
 #include "core/views/ObjectView.h"
 #include "core/views/ViewsManager.h"
 #include "data/backend/Channels.h"
+#include "data/backend/Whitelist.h"
 #include "data/body/Players.h"
 #include "data/combat/Aiming.h"
 #include "data/combat/AttackGate.h"
@@ -210,7 +210,7 @@ TEST_F(WorldBackupTest, NothingInAMatchCanBeHurtAfterARestartUntilTheClientsAreB
         next.RunTicks(2);
         return minion.GetOrDefault<Immortal>().EndTick;
     };
-    next.Server().State<DB::AllowedUsers>().HasArrived = true;
+    next.Server().dB.SetUnique<DB::WhitelistUsers>({});
     EXPECT_EQ(endForNewMinion(), endFor(fighter)) << "it fights the others";
     const uint32_t worlds = game.Unique<Times::Tick>().Current + 9000;
     game.ReplaceUnique<Times::Tick>({worlds});

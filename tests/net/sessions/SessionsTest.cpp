@@ -1,8 +1,8 @@
 #include <list>
 
-#include "backend/users/Whitelist.h"
 #include "core/math/Random.h"
 #include "core/types/WireNumber.h"
+#include "data/backend/Whitelist.h"
 #include "data/body/PlayerController.h"
 #include "data/meta/Loots.h"
 #include "data/net/ClientIds.h"
@@ -121,7 +121,7 @@ TEST(Sessions, CloseTheConnectionsOfUsersWhoLeaveTheWhitelist) {
     TestMatch match({Server, Client, Relay, Client, Client});
     for (const int client : {0, 1, 2}) match.LogIn(client, "user" + std::to_string(client));
     match.RunTicks(5);
-    match.Server().State<DB::AllowedUsers>().Ids = {"user2"};
+    *match.Server().dB.Unique<DB::WhitelistUsers>().UserIds = {"user2"};
     match.Wires.Loss = 0.5;
     match.RunTicks(30);
     EXPECT_EQ(ClientsOf(match.Server()), 2u);
