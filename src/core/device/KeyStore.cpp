@@ -2,13 +2,12 @@
 
 #include <sodium.h>
 
+#include <atomic>
 #include <cstdio>
-#include <deque>
-#include <functional>
 #include <future>
+#include <map>
 #include <mutex>
 #include <nlohmann/json.hpp>
-#include <ranges>
 #include <ratio>
 #include <system_error>
 
@@ -69,10 +68,15 @@ public:
 
     /// Null when absent.
     Json Get(const std::string& p_key) {
-        if (std::optional<Json> known = GetWhileWriting(p_key)) return std::move(*known);
-        const DeviceFileLock lock;
+        {
+            const std::lock_guard lock(m_mutex);
+            if (const auto found = m_unwritten.find(p_key); found != m_unwritten.end()) return found->second;
+        }
         try {
-            return Load().value(p_key, Json());
+            // Who writes replaces the whole file, so that nobody who reads has to wait for the lock.
+            if (const std::optional<Json> values = Read()) return values->value(p_key, Json());
+            const DeviceFileLock lock;
+            return ReadOrSetAside().value(p_key, Json());
         } catch (const std::system_error& error) {
             JDebug::LogError(std::string("Values of this device cannot be read: ") + error.what());
             return Json();
@@ -81,115 +85,71 @@ public:
 
     /// Null deletes the key.
     void Set(const std::string& p_key, Json p_value) {
-        if (!DeviceStores::AreWrittenInBackground) return Write(p_key, p_value);
-        const std::lock_guard lock(s_mutex);
-        s_changes.push_back({*this, p_key, std::move(p_value)});
-        if (s_changes.size() == 1) s_writing = std::async(std::launch::async, WriteChanges);
+        {
+            const std::lock_guard lock(m_mutex);
+            m_unwritten[p_key] = std::move(p_value);
+        }
+        if (!DeviceStores::AreWrittenInBackground) return Write();
+        // One thread may be writing. Another one waits for it, and then writes all that has changed since.
+        if (m_hasNextWriter.exchange(true)) return;
+        m_writer = std::async(std::launch::async, [this, last = std::move(m_writer)] {
+            if (last.valid()) last.wait();
+            m_hasNextWriter = false;
+            Write();
+        });
     }
 
     void Clear() {
         Finish();
-        ForgetUnwritten();
-        Edit([](Json& p_values) {
-            p_values.clear();
-            return true;
-        });
+        const Json values = Read().value_or(Json::object());
+        for (const auto& [key, value] : values.items()) Set(key, nullptr);
     }
 
-    /// Tries again to write the changes that are not in the file yet, because the disk may have room by now.
-    void WriteRest() {
-        if (!Unwritten().empty()) WriteUnwritten();
-    }
-
-    static void Finish() {
-        if (s_writing.valid()) s_writing.wait();
+    void Finish() {
+        if (m_writer.valid()) m_writer.wait();
+        if (!Unwritten().empty()) Write();  // the disk may have room by now
     }
 
 private:
-    struct Change {
-        Store& Of;
-        std::string Key;
-        Json Value;
-    };
+    using Values = std::map<std::string, Json>;
 
-    /// The value that the file will have, or would have if it could be written. None when nothing is being written,
-    /// because then the file is read.
-    std::optional<Json> GetWhileWriting(const std::string& p_key) const {
-        const std::lock_guard lock(s_mutex);
-        for (const Change& change : s_changes | std::views::reverse)
-            if (&change.Of == this && change.Key == p_key) return change.Value;
-        if (m_unwritten.contains(p_key)) return m_unwritten[p_key];
-        return s_changes.empty() || m_known.is_null() ? std::nullopt : std::optional(m_known.value(p_key, Json()));
-    }
-
-    static void WriteChanges() {
-        std::unique_lock lock(s_mutex);
-        for (; !s_changes.empty(); s_changes.pop_front()) {
-            const Change& change = s_changes.front();  // later ones don't move it
-            lock.unlock();
-            change.Of.Write(change.Key, change.Value);
-            lock.lock();
-        }
-    }
-
-    void Write(const std::string& p_key, const Json& p_value) {
-        {
-            const std::lock_guard lock(s_mutex);
-            m_unwritten[p_key] = p_value;
-        }
-        WriteUnwritten();
-    }
-
-    void WriteUnwritten() {
-        const bool isWritten = Edit([changes = Unwritten()](Json& p_values) {
-            const Json before = p_values;
-            p_values.merge_patch(changes);  // null deletes a key
-            return p_values != before;
-        });
-        if (isWritten) ForgetUnwritten();
-    }
-
-    /// p_edit changes the values and says whether it did. False when the file can't be read or written.
-    bool Edit(const std::function<bool(Json& p_values)>& p_edit) {
+    void Write() {
         const DeviceFileLock lock;
+        const Values changes = Unwritten();
         try {
-            Json values = Load();
-            if (!p_edit(values)) return true;
-            Remember(values);
+            const Json before = ReadOrSetAside();
+            Json values = before;
+            values.merge_patch(changes);  // null deletes a key
             // A text that is no UTF-8 would throw: its wrong bytes are replaced.
-            WriteDeviceFile(File(), m_seal.Seal(values.dump(2, ' ', false, Json::error_handler_t::replace)));
-            return true;
+            if (values != before)
+                WriteDeviceFile(File(), m_seal.Seal(values.dump(2, ' ', false, Json::error_handler_t::replace)));
         } catch (const std::system_error& error) {
-            JDebug::LogError(std::string("Values of this device are not kept: ") + error.what());
-            return false;
+            return JDebug::LogError(std::string("Values of this device are not kept: ") + error.what());
         }
+        const std::lock_guard guard(m_mutex);
+        // Some may have changed again meanwhile.
+        for (const auto& [key, value] : changes)
+            if (m_unwritten.at(key) == value) m_unwritten.erase(key);
+    }
+
+    Values Unwritten() const {
+        const std::lock_guard lock(m_mutex);
+        return m_unwritten;
     }
 
     std::filesystem::path File() const { return DeviceFolders::Current->Data / m_name; }
 
-    Json Unwritten() const {
-        const std::lock_guard lock(s_mutex);
-        return m_unwritten;
-    }
-    void ForgetUnwritten() {
-        const std::lock_guard lock(s_mutex);
-        m_unwritten.clear();
-    }
-    void Remember(const Json& p_values) {
-        const std::lock_guard lock(s_mutex);
-        m_known = p_values;
-    }
-
-    Json Load() {
+    /// None when the file cannot be understood.
+    std::optional<Json> Read() const {
         const std::optional<std::string> file = ReadDeviceFile(File());
         if (!file) return Json::object();
-        const std::optional<std::string> text = m_seal.Open(*file);
-        Json values = Json::parse(text.value_or(""), nullptr, false);
-        if (values.is_object()) {
-            Remember(values);
-            return values;
-        }
-        // The broken file is kept, so that somebody can repair it: the next change writes a new one.
+        Json values = Json::parse(m_seal.Open(*file).value_or(""), nullptr, false);
+        return values.is_object() ? std::optional(std::move(values)) : std::nullopt;
+    }
+
+    /// A broken file is kept, so that somebody can repair it: the next change writes a new one. Needs the lock.
+    Json ReadOrSetAside() const {
+        if (std::optional<Json> values = Read()) return std::move(*values);
         const std::string broken = File().string() + ".broken";
         JDebug::LogError(File().string() + ": cannot be understood, now named " + broken);
         std::rename(File().c_str(), broken.c_str());
@@ -198,14 +158,12 @@ private:
 
     const char* const m_name;
     const ASeal& m_seal;
-    Json m_known;  // all values of the file, as far as this process knows; guarded by s_mutex, like the next ones
-    /// Changes that are not in the file yet. On a full disk they stay here: otherwise a seen hint would come again and
-    /// again, and the next start would ask for the password.
-    Json m_unwritten = Json::object();
-
-    static inline std::mutex s_mutex;
-    static inline std::deque<Change> s_changes;  // guarded; the first one is being written
-    static inline std::future<void> s_writing;
+    mutable std::mutex m_mutex;
+    /// Guarded. The changes that the file doesn't have yet. On a full disk they stay here: otherwise a seen hint would
+    /// come again and again, and the next start would ask for the password.
+    Values m_unwritten;
+    std::atomic<bool> m_hasNextWriter = false;
+    std::future<void> m_writer;  ///< the last one that was started
 };
 
 }
@@ -225,8 +183,7 @@ static Store& Settings() {
 }
 
 void DeviceStores::Finish() {
-    Store::Finish();
-    for (Store* store : {&Secrets(), &Settings()}) store->WriteRest();
+    for (Store* store : {&Secrets(), &Settings()}) store->Finish();
 }
 
 static std::string TextOf(const Json& p_value, const std::string& p_default) {
