@@ -29,11 +29,27 @@ int RankOf(const std::string& p_path) {
     return found == folders.end() ? -1 : static_cast<int>(found - folders.begin());
 }
 
+/// The folders inside of engine/ and core/, lowest first. The scene and its loop come after all that they serve.
+constexpr std::string_view INSIDE[] = {
+    "engine",           "engine/input",        "engine/behaviour",   "engine/physics",    "engine/render",
+    "engine/sound",     "engine/voice",        "engine/devices",     "engine/art",        "engine/animation",
+    "engine/video",     "engine/video/module", "engine/navigation",  "engine/ui/drawing", "engine/ui/text",
+    "engine/ui",        "engine/tweens",       "engine/ui/controls", "engine/timeline",   "engine/scene",
+    "core/collections", "core/base",           "core/math",          "core/types",        "core/threads",
+    "core/systems",     "core/device",         "core/localization",  "core/components",   "core/assets",
+    "core/loop",        "core/views",          "core/life"};
+
+int RankInside(const std::string& p_path) {
+    const auto found = std::ranges::find(INSIDE, std::filesystem::path(p_path).parent_path().string());
+    return found == std::end(INSIDE) ? -1 : static_cast<int>(found - INSIDE);
+}
+
 bool MayInclude(const std::string& p_file, const std::string& p_header) {
     if (p_file.starts_with("services/"))
         return p_header.starts_with("services/") || p_header.starts_with("engine/") ||
                p_header.starts_with("backend/protocol/");
-    return RankOf(p_header) >= 0 && RankOf(p_header) <= RankOf(p_file);
+    if (RankOf(p_header) == RankOf(p_file)) return RankInside(p_header) <= RankInside(p_file);
+    return RankOf(p_header) >= 0 && RankOf(p_header) < RankOf(p_file);
 }
 
 TEST(Includes, KnowTheOrderOfTheFolders) {
@@ -41,6 +57,8 @@ TEST(Includes, KnowTheOrderOfTheFolders) {
     EXPECT_FALSE(MayInclude("gameplay/body/A.cpp", "gameplay/combat/B.h"));
     EXPECT_FALSE(MayInclude("presentation/audio/A.cpp", "presentation/ui/B.h"));
     EXPECT_FALSE(MayInclude("data/body/A.h", "net/B.h"));
+    EXPECT_TRUE(MayInclude("engine/scene/A.cpp", "engine/ui/B.h"));
+    EXPECT_FALSE(MayInclude("engine/A.h", "engine/ui/B.h"));
     EXPECT_FALSE(MayInclude("services/A.cpp", "core/B.h"));
     EXPECT_FALSE(MayInclude("app/A.cpp", "services/B.h"));
 }

@@ -1,7 +1,7 @@
 #include <deque>
 #include <random>
 
-#include "core/base/EnumExt.h"
+#include "core/math/EnumExt.h"
 #include "tests/tour/Tour.h"
 
 namespace Drovix {

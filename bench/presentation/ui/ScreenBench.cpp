@@ -2,8 +2,8 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/ui/Label.h"
+#include "engine/ui/UiBatches.h"
 #include "engine/ui/controls/ScrollView.h"
-#include "engine/ui/drawing/UiBatches.h"
 #include "tests/TestScreen.h"
 
 namespace Drovix::Engine {

@@ -3,13 +3,13 @@
 #include "core/localization/LocalizedLabel.h"
 #include "core/localization/TermTable.h"
 #include "engine/tweens/AnimationSequence.h"
+#include "engine/ui/CanvasRenderer.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "engine/ui/controls/KeyBinding.h"
 #include "engine/ui/controls/ScrollView.h"
 #include "engine/ui/controls/TextField.h"
-#include "engine/ui/drawing/CanvasRenderer.h"
 
 namespace Drovix {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "engine/input/Screen.h"
+#include "engine/ui/CanvasRenderer.h"
 #include "engine/ui/Gui.h"
 #include "engine/ui/Layout.h"
-#include "engine/ui/drawing/CanvasRenderer.h"
 
 namespace Drovix::Engine {
 

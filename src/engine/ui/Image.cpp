@@ -1,7 +1,7 @@
 #include "engine/ui/Image.h"
 
 #include "engine/render/Material.h"
-#include "engine/ui/drawing/ImageMesh.h"
+#include "engine/ui/ImageMesh.h"
 
 namespace Drovix::Engine {
 

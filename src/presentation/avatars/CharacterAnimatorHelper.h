@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "core/assets/AssetSlot.h"
-#include "core/base/EnumExt.h"
+#include "core/math/EnumExt.h"
 #include "engine/Part.h"
 #include "presentation/avatars/Bones.h"
 #include "presentation/avatars/CharacterAnimator.h"

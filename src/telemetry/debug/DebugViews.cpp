@@ -3,7 +3,6 @@
 
 #include "backend/calls/Endpoints.h"
 #include "backend/users/UserDBUtil.h"
-#include "core/base/EnumExt.h"
 #include "core/base/Format.h"
 #include "core/base/JDebug.h"
 #include "core/base/NetworkOptimizationOptions.h"
@@ -11,6 +10,7 @@
 #include "core/components/NetworkComponents.h"
 #include "core/life/TimeHelpers.h"
 #include "core/localization/TermTable.h"
+#include "core/math/EnumExt.h"
 #include "core/systems/Scheduled.h"
 #include "core/threads/IOThreadPool.h"
 #include "core/views/Listed.h"

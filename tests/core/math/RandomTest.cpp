@@ -5,7 +5,7 @@
 #include <map>
 #include <set>
 
-#include "core/base/EnumExt.h"
+#include "core/math/EnumExt.h"
 #include "core/math/Ranges.h"
 
 namespace Drovix {

@@ -1,11 +1,11 @@
 #include "presentation/ui/guidance/Hints.h"
 
-#include "core/base/EnumExt.h"
 #include "core/base/JDebug.h"
 #include "core/device/KeyStore.h"
 #include "core/life/Timers.h"
 #include "core/localization/LocalizedText.h"
 #include "core/localization/TermTable.h"
+#include "core/math/EnumExt.h"
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"

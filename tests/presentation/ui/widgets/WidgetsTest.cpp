@@ -3,7 +3,7 @@
 #include "core/views/ObjectView.h"
 #include "engine/ComponentTypes.h"
 #include "engine/ui/Label.h"
-#include "engine/ui/drawing/UiBatches.h"
+#include "engine/ui/UiBatches.h"
 #include "presentation/ui/widgets/AnimDirector.h"
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/HoldButton.h"

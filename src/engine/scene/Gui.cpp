@@ -5,9 +5,9 @@
 #include "engine/input/Screen.h"
 #include "engine/input/Touches.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/Shown.h"
 #include "engine/ui/controls/Control.h"
 #include "engine/ui/controls/KeyBinding.h"
-#include "engine/ui/drawing/Shown.h"
 
 namespace Drovix::Engine {
 namespace {

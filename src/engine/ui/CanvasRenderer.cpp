@@ -1,8 +1,8 @@
-#include "engine/ui/drawing/CanvasRenderer.h"
+#include "engine/ui/CanvasRenderer.h"
 
 #include "engine/devices/Gl.h"
 #include "engine/devices/Graphics.h"
-#include "engine/ui/drawing/UiBatches.h"
+#include "engine/ui/UiBatches.h"
 
 namespace Drovix::Engine {
 

@@ -1,4 +1,4 @@
-#include "engine/ui/drawing/Shown.h"
+#include "engine/ui/Shown.h"
 
 #include <algorithm>
 

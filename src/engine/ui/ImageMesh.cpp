@@ -1,4 +1,4 @@
-#include "engine/ui/drawing/ImageMesh.h"
+#include "engine/ui/ImageMesh.h"
 
 #include <algorithm>
 

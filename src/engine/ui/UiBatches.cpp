@@ -1,4 +1,4 @@
-#include "engine/ui/drawing/UiBatches.h"
+#include "engine/ui/UiBatches.h"
 
 #include <algorithm>
 

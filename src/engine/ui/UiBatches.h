@@ -2,7 +2,7 @@
 // device.
 #pragma once
 #include "engine/ui/Graphic.h"
-#include "engine/ui/drawing/Shown.h"
+#include "engine/ui/Shown.h"
 
 namespace Drovix::Engine {
 
