@@ -146,8 +146,8 @@ struct Truce {
     int32_t TicksLeft = 0;
 };
 
-/// Makes everything in the match immortal until the end of the truce. This runs in each tick, because minions also come
-/// during the truce, and players respawn with a shield that ends too early.
+/// Makes everything in the match immortal until the end of the truce. This runs in each tick, because players and
+/// minions also come during the truce.
 static void KeepTruce(Contexts& p_server) {
     using Combat::Damages::Immortal;
     const int32_t left = p_server.State<Truce>().TicksLeft;
