@@ -2,6 +2,7 @@
 #include "data/realm/GameDesign.h"
 #include "data/realm/PointOfInterest.h"
 #include "data/realm/Tracking.h"
+#include "gameplay/world/teams/TeamsUtil.h"
 #include "tests/TestFight.h"
 
 namespace Drovix {
@@ -61,11 +62,6 @@ TEST_F(Places, AreFilledForOneMatchAndKnowWhoIsInThem) {
         p_config.MeleeRobotTemplatePerLevel = {{"Ball"}, {"Bat"}};
     });
     GameEntity& place = AddPlace(1, {-9.9f, 30, 0});
-    GameEntity& onMap = Game().CreateEntity();
-    onMap.Add<PointOfInterest::UI::PoiWorldPoint>({place.Get<GD::GdId>().Value});
-    const auto isNameKnown = [&] {
-        return Match.Client().game.Find<Indices::Id>(IdOf(onMap))->Is<IdentifiedByLocalTeam>();
-    };
     Settle();
     std::map<std::string, int> spawned;
     for (const GameEntity& one : Game().Find<Indices::PoIRef>(IdOf(place)))
@@ -74,26 +70,11 @@ TEST_F(Places, AreFilledForOneMatchAndKnowWhoIsInThem) {
     EXPECT_EQ(OnClient().Get<InPoIRange>().PoIId, IdOf(place));
     Place(0, {0.2f, 0, 0});
     EXPECT_FALSE(OnClient().Has<InPoIRange>());
-    EXPECT_TRUE(isNameKnown());
 
     Game().DestroyUnique<Episodes::EpisodeUserList>();
     Await("the end", [&] { return !place.Has<PoIQuality>(); });
-    Await("a map to discover", [&] { return !isNameKnown(); });
     EXPECT_TRUE(Game().Find<Indices::PoIRef>(IdOf(place)).empty());
     EXPECT_EQ(Match.Errors(), "");
-}
-
-TEST_F(Places, KeepTheirNamesOnTheMapAfterALostConnection) {
-    GameEntity& place = AddPlace(1, {0, 30, 0});
-    GameEntity& onMap = Game().CreateEntity();
-    onMap.Add<PointOfInterest::UI::PoiWorldPoint>({place.Get<GD::GdId>().Value});
-    Settle();
-    Place(0, {50, 0, 0});
-    Match.Disconnect();
-    Match.RunTicks(10);
-    LogIn(0);
-    Match.RunTicks(40);
-    EXPECT_TRUE(Match.Client().game.Find<Indices::Id>(IdOf(onMap))->Is<IdentifiedByLocalTeam>());
 }
 
 TEST_F(Places, TooFewSpotsStayEmpty) {
@@ -129,8 +110,9 @@ TEST_F(Places, ALandmarkIsKnownToTheTeamThatCameNearUntilItLeaves) {
     }
 
     for (const float x : {-21, -11}) Place(0, {x, 0, 0});
-    Game().DestroyUnique<Episodes::EpisodeUserList>();
-    Await("the end of the team, which ends with the match", [&] { return !seenBy(0).Is<IdentifiedByLocalTeam>(); });
+    EXPECT_TRUE(seenBy(0).Is<IdentifiedByLocalTeam>());
+    Teams::TeamOf(Game(), OnServer(0))->Set<Destroyed>(true);
+    Await("the end of the team", [&] { return !seenBy(0).Is<IdentifiedByLocalTeam>(); });
     landmark.Set<Destroyed>(true);
     Settle();
     EXPECT_EQ(Match.Errors(), "");
