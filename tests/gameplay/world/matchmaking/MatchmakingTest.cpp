@@ -259,6 +259,19 @@ TEST_F(OnlineLine, APlayerWhoClosesTheWindowWaitsAgainWhenItIsOpen) {
     WAIT(Online, HasArrived(ann));
 }
 
+TEST_F(OnlineLine, AFriendJoinsATeamThatPlaysAndPressesPlay) {
+    GameEntity& ann = Arrive("Ann");
+    Online.Services.Player("Bob");  // of the other faction
+    GameEntity& cyd = Arrive("Cyd");
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    CreateCommand<Teams::Inputs::JoinTeam>(*Server, {ann.Get<Teams::TeamRef>().TeamId}, IdOf(cyd));
+    Online.RunTicks(30);
+    Toggle(cyd);
+    WAIT(Online, HasArrived(cyd));
+    EXPECT_EQ(Teams::TeamOf(Server->game, ann), Teams::TeamOf(Server->game, cyd));
+    EXPECT_FALSE(Teams::TeamOf(Server->game, ann)->Has<InWaitingLine>());
+}
+
 TEST_F(OnlineLine, APlayerWhoIsAwayAtTheStartComesBackIntoTheMatchOfTheTeam) {
     GameEntity& ann = Arrive("Ann");
     Online.Services.Player("Bob");  // of the other faction
