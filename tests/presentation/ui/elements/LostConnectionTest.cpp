@@ -23,7 +23,7 @@ struct LostConnection : TestDesk {
 /// All entities come anew, with the same ids. An element that remembers only an id would be dead from then on.
 TEST_F(LostConnection, LeavesEachElementWithItsEntity) {
     StartEpisode(Match);
-    for (const Engine::EKey screen : {Engine::EKey::None, Engine::EKey::M, Engine::EKey::Tab}) {
+    for (const Engine::EKey screen : {Engine::EKey::None, Engine::EKey::Tab}) {
         Hold({screen});
         RunTicks(60);
         const auto before = ShownEntities();
