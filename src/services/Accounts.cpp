@@ -31,8 +31,6 @@ constexpr TokenKind BEARER{"bearer", HOUR};
 constexpr TokenKind SIGNATURE{"signature", HOUR};
 constexpr TokenKind QUICK{"quick", 90 * DAY};
 
-/// An account that hasn't signed in for so long from a place is new there.
-constexpr int64_t FAMILIAR_FOR = 400 * DAY;
 /// Honest players mistype their password a few times. Strangers of one place may be a whole school.
 constexpr Tally::Limits WRONG_OF_FAMILIAR{5, MINUTE}, WRONG_OF_STRANGERS{10, 15 * MINUTE};
 /// No school makes as many accounts, and every ten minutes there is room for one more.
@@ -346,14 +344,12 @@ void ForgetExpiredTokens(Call& p_call) {
     // A game server closes the connection of a user without a token. But when the whole machine has slept, its player
     // is still there, and renews the token within ten minutes.
     constexpr int64_t GRACE = 15 * MINUTE;
-    // A clock that is far ahead for a while must not sign out all devices for good. An account has few of these tokens.
-    constexpr int64_t GRACE_OF_DEVICES = 400 * DAY;
-    std::vector<std::string> users = p_call.Db.Texts(
-        "DELETE FROM tokens WHERE (kind IN (?, ?) AND expires <= ?) OR (kind = ? AND expires <= ?) RETURNING user",
-        {BEARER.Name, SIGNATURE.Name, p_call.Now - GRACE, QUICK.Name, p_call.Now - GRACE_OF_DEVICES});
+    // The tokens of devices stay, because the clock may only be ahead for a while. An account has few of them.
+    std::vector<std::string> users =
+        p_call.Db.Texts("DELETE FROM tokens WHERE kind IN (?, ?) AND expires <= ? RETURNING user",
+                        {BEARER.Name, SIGNATURE.Name, p_call.Now - GRACE});
     std::erase_if(users, [&](const std::string& p_user) { return IsListed(p_call, p_user); });
     PublishWhitelists(p_call, users);
-    p_call.Db.Run("DELETE FROM familiar_places WHERE seen <= ?", {p_call.Now - FAMILIAR_FOR});
 }
 
 void Grant(Store& p_store, const std::string& p_email, const std::string& p_level) {

@@ -135,7 +135,9 @@ constexpr const char* VERSIONS[] = {R"(
     END;
     CREATE INDEX users_by_look ON users (look);
     ALTER TABLE lifted_penalties RENAME TO news;
-)"};
+)",
+                                    // An account has so few familiar places that none needs to run out.
+                                    "DROP INDEX familiar_places_by_age;"};
 
 std::string LowerCase(const std::string& p_text) {
     return Engine::EncodeUtf8(Engine::LowerCase(Engine::DecodeUtf8(p_text)));

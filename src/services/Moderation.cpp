@@ -130,28 +130,18 @@ std::string Unmasked(std::string_view p_text) {
     return plain;
 }
 
-/// The form in which a text is compared with a bad word. Words without a letter, and those with a digit that stands for
-/// none, count as they are written. Otherwise, 14 would be a part of Maria, 88 of every name, and h8 of every name with
-/// an h.
-std::string ComparedWith(const std::string& p_word, const std::string& p_text) {
-    const auto isOnlyDigit = [](char p_one) { return p_one >= '0' && p_one <= '9' && MASKS.find(p_one) == MASKS.npos; };
-    const bool isUnmasked = std::ranges::any_of(p_word, IsLetter) && std::ranges::none_of(p_word, isOnlyDigit);
-    return isUnmasked ? Unmasked(p_text) : InLowerCase(p_text);
-}
-
+/// A bad word is looked for in the name as it was typed, and in the unmasked one. So a word may have digits, too.
 V1::MatchResponse MatchBadWords(Call& p_call, const V1::MatchRequest& p_request) {
     RequireLength("The name", p_request.input(), 0, LONGEST_NAME);
-    const std::string& name = p_request.input();
     const BadWords& words = p_call.Catalogue.BadWords;
-    const auto isPart = [&](const std::string& p_word) {
-        return ComparedWith(p_word, name).find(ComparedWith(p_word, p_word)) != name.npos;
-    };
-    const auto isAll = [&](const std::string& p_word) {
-        return ComparedWith(p_word, name) == ComparedWith(p_word, p_word);
-    };
     V1::MatchResponse reply;
-    reply.set_match(std::ranges::any_of(words.Anywhere, isPart) || std::ranges::any_of(words.Alone, isAll) ||
-                    !IsLegible(name));
+    reply.set_match(!IsLegible(p_request.input()));
+    for (const std::string& name : {InLowerCase(p_request.input()), Unmasked(p_request.input())}) {
+        const auto isPart = [&](const std::string& p_word) { return name.find(InLowerCase(p_word)) != name.npos; };
+        const auto isAll = [&](const std::string& p_word) { return name == InLowerCase(p_word); };
+        if (std::ranges::any_of(words.Anywhere, isPart) || std::ranges::any_of(words.Alone, isAll))
+            reply.set_match(true);
+    }
     return reply;
 }
 
