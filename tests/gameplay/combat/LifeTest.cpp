@@ -1,5 +1,4 @@
 #include "core/base/Format.h"
-#include "core/math/Random.h"
 #include "data/avatars/Animation.h"
 #include "data/body/Controls.h"
 #include "data/body/Physics.h"
@@ -143,24 +142,8 @@ protected:
         Hurt(1, 100);
         Settle();
     }
-    /// One revival in a hundred is instant. Chooses a seed with which a revival that starts in the next tick is not,
-    /// whatever else draws random numbers in that tick.
-    static void LoadDice() {
-        const auto isSafe = [](uint64_t p_seed) {
-            Random::Seed(p_seed);
-            for (int draw = 0; draw < 200; ++draw)
-                if (Random::Integer(1, 101) == 100) return false;
-            return true;
-        };
-        uint64_t seed = 0;
-        while (!isSafe(seed)) ++seed;
-        Random::Seed(seed);
-    }
     void Hold(int p_player, int p_ticks, int p_fallen = 1) {
-        for (int tick = 0; tick < p_ticks; ++tick) {
-            LoadDice();
-            Send<Revive::Inputs::Revive>(p_player, {IdOf(OnServer(p_fallen))});
-        }
+        for (int tick = 0; tick < p_ticks; ++tick) Send<Revive::Inputs::Revive>(p_player, {IdOf(OnServer(p_fallen))});
     }
 };
 
@@ -247,13 +230,12 @@ TEST_F(Revival, AHelperHoldsOneFriendAtATime) {
         CreateInput<Revive::Inputs::Revive>(Match.Client(2), {IdOf(OnServer(3))});
         Hold(2, 1);
     }
-    EXPECT_EQ(HealthOf(1), 0);
-    EXPECT_EQ(HealthOf(3), 40);
+    EXPECT_EQ(HealthOf(1), 40);
+    EXPECT_EQ(HealthOf(3), 0);
 }
 
 TEST_F(Revival, APlayerWhoGotUpMeanwhileKeepsItsHealth) {
     OnServer(2).Replace<ReviverInfo>({9, 0, 0.5f});
-    LoadDice();
     for (int tick = 0; tick < 8; ++tick, Match.RunTicks(1)) Command<Revive::Inputs::Revive>(2, {IdOf(OnServer(1))});
     ASSERT_TRUE(OnServer(1).Has<BeingRevived>());
     OnServer(1).Replace<CurrentHealth>({100});

@@ -25,14 +25,16 @@ namespace Drovix::Combat::Revive {
 using namespace Damages;
 using Players::Player;
 
-static void Release(GameEntity* p_reviver, GameEntity* p_target) {
-    if (p_reviver) p_reviver->TryRemove<Reviving>();
-    if (p_target) p_target->TryRemove<BeingRevived>();
+/// A player holds one friend at a time: the one of the last input.
+static bool Holds(const GameEntity& p_reviver, const GameEntity& p_timer) {
+    return p_reviver.GetOrDefault<Reviving>().TimerId == p_timer.Get<Id>().Value;
 }
 
 static void EndRevival(GameContext& p_game, GameEntity& p_timer) {
     const auto [reviverId, targetId] = p_timer.Get<ReviveTimer>();
-    Release(p_game.Find<Indices::Id>(reviverId), p_game.Find<Indices::Id>(targetId));
+    GameEntity *reviver = p_game.Find<Indices::Id>(reviverId), *target = p_game.Find<Indices::Id>(targetId);
+    if (reviver && Holds(*reviver, p_timer)) reviver->Remove<Reviving>();
+    if (target) target->TryRemove<BeingRevived>();
     p_timer.Set<Destroyed>(true);
 }
 
@@ -65,18 +67,13 @@ private:
     const GameEntity* Running(GameEntity& p_reviver, GameEntity& p_target) const {
         if (const GameEntity* timer = FindTimer(Game(), p_target.Get<BeingRevived>().TimerId)) return timer;
         JDebug::LogError("Wrong or missing revive timer entity");
-        Release(&p_reviver, &p_target);
+        p_target.Remove<BeingRevived>();
+        p_reviver.TryRemove<Reviving>();
         return nullptr;
     }
 
     const GameEntity* Start(const GameEntity& p_reviver, const GameEntity& p_target) const {
         if (!p_reviver.Has<ReviverInfo>()) return nullptr;
-        // A player holds one friend at a time. After letting go, it may turn to the next one at once.
-        const auto& held = p_reviver.GetOrDefault<Reviving>();
-        if (GameEntity* other = FindTimer(Game(), held.TimerId)) {
-            if (TimeHelpers::Now(Role()) - held.LastInputTick <= 1) return nullptr;
-            EndRevival(Game(), *other);
-        }
         GameEntity& timer = Game().CreateEntity();
         timer.Add<ReviveTimer>({p_reviver.Get<Id>().Value, p_target.Get<Id>().Value});
         timer.Add<Times::Timer>({TimeHelpers::Now(Role()), DurationFor(p_reviver.Get<ReviverInfo>(), p_target)});
@@ -109,19 +106,11 @@ struct ReviveCanceller : DrovSystem {
     void Update(GameEntity& p_timer) {
         const GameEntity* reviver = Game().Find<Indices::Id>(p_timer.Get<ReviveTimer>().ReviverId);
         const GameEntity* target = Game().Find<Indices::Id>(p_timer.Get<ReviveTimer>().TargetId);
-        if (!reviver || !CanHelp(*reviver) || !target || !IsHeld(*target)) EndRevival(Game(), p_timer);
-    }
-
-private:
-    static bool CanHelp(const GameEntity& p_reviver) {
-        return p_reviver.Is<Alive>() && !p_reviver.Is<Controls::Frozen>() && p_reviver.Has<Reviving>();
-    }
-    /// Each target needs its own inputs. Otherwise a target that was touched once would get up while the reviver holds
-    /// on to another one.
-    bool IsHeld(const GameEntity& p_target) const {
-        const auto* revived = p_target.TryGet<BeingRevived>();
-        return p_target.Is<Alive>() && revived &&
-               TimeHelpers::Now(Role()) - revived->LastInputTick <= MAX_TICKS_WITHOUT_INPUT;
+        const bool goesOn =
+            reviver && reviver->Is<Alive>() && !reviver->Is<Controls::Frozen>() && target && target->Is<Alive>() &&
+            Holds(*reviver, p_timer) &&
+            TimeHelpers::Now(Role()) - reviver->Get<Reviving>().LastInputTick <= MAX_TICKS_WITHOUT_INPUT;
+        if (!goesOn) EndRevival(Game(), p_timer);
     }
 };
 
