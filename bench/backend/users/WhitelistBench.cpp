@@ -32,8 +32,11 @@ void WhitelistAfterASignIn(benchmark::State& p_state) {
     online.Services.Start();
     {
         Services::Call call(online.Services.Store());
-        for (int64_t user = 0; user < p_state.range(0); ++user)
-            call.Db.Run("INSERT INTO players VALUES (?, 'fixers', '')", {"a-signed-in-user-" + std::to_string(user)});
+        for (int64_t user = 0; user < p_state.range(0); ++user) {
+            const std::string id = "a-signed-in-user-" + std::to_string(user);
+            call.Db.Run("INSERT INTO users (id, created, updated) VALUES (?, 0, 0)", {id});
+            call.Db.Run("INSERT INTO players VALUES (?, 'fixers', '')", {id});
+        }
         call.Commit();
     }
     const auto waitFor = [&](const std::string& p_user) {

@@ -132,9 +132,6 @@ void MakeRoomForTitle() {
         Place(room.x + left + (most.X - fitting.X) / 2, room.y + top + (most.Y - fitting.Y) / 2, fitting);
 }
 
-/// SDL asks the window manager to fill the screen. Without one, the window must be as large as the screen before that.
-bool IsSizedByProgram() { return XServer::IsInUse() && !XServer::HasWindowManager(); }
-
 void ShowWindow(const WindowShape& p_shape) {
     g_ownSize = FittingSize(p_shape.Size);
     Place(SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, g_ownSize);
@@ -188,15 +185,8 @@ void SetIcon(const Pixels& p_icon) {
 
 void SetFullScreen(bool p_isFullScreen) {
     if (p_isFullScreen == IsFullScreen() || !HasWindow()) return;
-    const Vector2Int ownSize = Shape().Size;
-    const bool isSizedHere = IsSizedByProgram();
-    if (isSizedHere && p_isFullScreen) {
-        SDL_Rect screen{0, 0, ownSize.X, ownSize.Y};
-        SDL_GetDisplayBounds(std::max(SDL_GetWindowDisplayIndex(g_window), 0), &screen);
-        Place(screen.x, screen.y, {screen.w, screen.h});
-    }
+    Shape();  // notes the window's own size
     SDL_SetWindowFullscreen(g_window, p_isFullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
-    if (isSizedHere && !p_isFullScreen) Place(SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, ownSize);
 }
 
 bool IsFullScreen() { return HasWindow() && (SDL_GetWindowFlags(g_window) & SDL_WINDOW_FULLSCREEN) != 0; }

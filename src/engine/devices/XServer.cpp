@@ -6,7 +6,6 @@
 #include <X11/Xlib.h>
 #include <dlfcn.h>
 
-#include <algorithm>
 #include <cstdlib>
 #include <memory>
 #include <string_view>
@@ -51,16 +50,6 @@ void EndWithServer(SDL_Window& p_window) {
 /// A connection of our own, for one question.
 static auto Connect() {
     return std::unique_ptr<::Display, int (*)(::Display*)>(XLIB(XOpenDisplay)(nullptr), XLIB(XCloseDisplay));
-}
-
-bool HasWindowManager() {
-    const auto server = Connect();
-    if (!server) return true;
-    int count = 0;
-    const std::unique_ptr<Atom, int (*)(void*)> marks(
-        XLIB(XListProperties)(server.get(), XLIB(XDefaultRootWindow)(server.get()), &count), XLIB(XFree));
-    const Atom wanted = XLIB(XInternAtom)(server.get(), "_NET_SUPPORTING_WM_CHECK", False);
-    return std::find(marks.get(), marks.get() + count, wanted) != marks.get() + count;
 }
 
 float Dpi() {

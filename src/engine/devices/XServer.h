@@ -12,9 +12,6 @@ bool IsInUse();
 /// Without this, Xlib would end the process at once.
 void EndWithServer(SDL_Window& p_window);
 
-/// A window manager fills the screen with a window on demand. A bare server, as kiosks have, has none.
-bool HasWindowManager();
-
 /// The dots per inch that the desktop's own letters are made for. 0 when nobody knows.
 float Dpi();
 
