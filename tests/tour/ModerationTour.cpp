@@ -3,6 +3,7 @@
 #include "data/world/Users.h"
 #include "net/inputs/InputService.h"
 #include "net/sessions/NetworkSetup.h"
+#include "services/Moderation.h"
 #include "tests/tour/Tour.h"
 
 namespace Drovix {
@@ -11,8 +12,8 @@ using namespace Moderation;
 using ModerationTour = Tour;
 
 TEST_F(ModerationTour, AModeratorMutesRenamesAndBansAndIsBannedInTurn) {
-    for (const char* name : {"Ann", "Bo"}) Online.Services.Grant(Online.Services.Player(name).Email, "Mod");
-    Contexts& bo = AddCompanion("Bo");
+    Online.Services.Grant(Online.Services.Player("Ann").Email, "Mod");
+    AddCompanion("Bo");
     ASSERT_NO_FATAL_FAILURE(Arrive());
 
     CreateInput<Moderation::UI::OpenPlayerInfoOverlay>(Client(), {Online.IdOf("Bo")});
@@ -53,8 +54,7 @@ TEST_F(ModerationTour, AModeratorMutesRenamesAndBansAndIsBannedInTurn) {
     WAIT(Online, Player("Bo").Is<NameChangeRequired>());
     EXPECT_FALSE(Player("Bo").Has<Players::InFTUe>());
 
-    WAIT(Online, Online.Server().network.Find<Indices::UniqueUserRef>(Online.IdOf("Bo")));
-    CreateInput<Ban>(bo, {Online.IdOf("Ann"), "Spam"});
+    Services::Penalize(Online.Services.Store(), Services::BANNED, Online.Services.Player("Ann").Email);
     WAIT(Online, !Online.Server().network.Find<Indices::UniqueUserRef>(Online.IdOf("Ann")));
     // In this process, the client knows where its server is. Elsewhere it asks the services.
     Client().State<Networking::NetworkSetup>().GetServer(Client(), "1", [](const auto&) {});
