@@ -27,10 +27,10 @@ using std::filesystem::path;
 constexpr const char* USAGE = R"(marrowvale-services [OPTIONS]                    serves the game until Ctrl+C
 marrowvale-services [OPTIONS] grant EMAIL LEVEL  gives an account a level: User, Mod, Privileged, Admin ...
 marrowvale-services [OPTIONS] levels             lists who has a higher level than User
-marrowvale-services [OPTIONS] ban EMAIL          bans a player who has left. Moderators ban others in the game
+marrowvale-services [OPTIONS] ban EMAIL          bans a player, also one who has left
 marrowvale-services [OPTIONS] bans               lists who is banned, and why
 marrowvale-services [OPTIONS] unban EMAIL        lifts a ban. Game servers that run hear of it at once
-marrowvale-services [OPTIONS] mute EMAIL         mutes a player who has left
+marrowvale-services [OPTIONS] mute EMAIL         mutes a player, also one who has left
 marrowvale-services [OPTIONS] mutes              lists whom moderators have muted
 marrowvale-services [OPTIONS] unmute EMAIL       lifts a mute. Game servers that run hear of it at once
 marrowvale-services [OPTIONS] renames            lists the names that moderators have removed
@@ -255,7 +255,7 @@ const Remedy REMEDIES[] = {
      "may play again"},
     {"unmute", [](Store& p_store, const std::string& p_email) { LiftPenalty(p_store, MUTED, p_email); },
      "may speak again"},
-    {"unrename", RestoreName, "has the old name again, from the next connection on"},
+    {"unrename", RestoreName, "has the old name again"},
     {"delete", DeleteAccount, "is deleted, with all cards, clothes and money"},
 };
 

@@ -279,6 +279,7 @@ void RestoreName(Store& p_store, const std::string& p_email) {
     RequireFreeName(call, removed->Text(), user);
     call.Db.Run("UPDATE users SET name = ?, updated = ? WHERE id = ?", {removed->Text(), call.Now, user});
     call.Db.Run("DELETE FROM removed_names WHERE user = ? AND name = ?", {user, removed->Text()});
+    AnnounceSoon(call, user, RECORD);
     call.Commit();
 }
 

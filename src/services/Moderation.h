@@ -20,7 +20,7 @@ std::vector<std::string> ListLevels(Store& p_store);
 std::vector<std::string> ListRemovedNames(Store& p_store);
 /// A line for each report, the newest first.
 std::vector<std::string> ListReports(Store& p_store);
-/// Bans or mutes a player who has left, and whom no moderator sees any more.
+/// Bans or mutes a player, also one who has left, and whom no moderator sees any more.
 void Penalize(Store& p_store, const char* p_kind, const std::string& p_email);
 void LiftPenalty(Store& p_store, const char* p_kind, const std::string& p_email);
 /// Gives a user the name again that a moderator has removed last.

@@ -1,6 +1,7 @@
 #include "services/Users.h"
 
 #include <algorithm>
+#include <map>
 #include <numeric>
 
 #include "avatar.v1.pb.h"
@@ -129,13 +130,15 @@ void RequireFreeName(Call& p_call, const std::string& p_name, const std::string&
 
 std::string FactionOfNewcomer(Call& p_call) {
     constexpr int64_t FARTHEST_AHEAD = 10;
-    const auto accounts = [&](const std::string& p_faction) {
-        return p_call.Db.First("SELECT COUNT(login) FROM users WHERE faction = ?", {p_faction})->Number();
-    };
-    const std::string& smallest = std::ranges::min(p_call.Catalogue.World.Factions, {}, accounts);
+    std::map<std::string, int64_t> accounts;
+    for (const std::string& faction : p_call.Catalogue.World.Factions)
+        accounts[faction] = p_call.Db.First("SELECT COUNT(login) FROM users WHERE faction = ?", {faction})->Number();
+    const std::string smallest =
+        std::ranges::min(p_call.Catalogue.World.Factions, {}, [&](const auto& p_one) { return accounts[p_one]; });
     const auto newest = p_call.Db.First(
         "SELECT faction FROM users WHERE faction <> '' AND login IS NOT NULL ORDER BY rowid DESC LIMIT 1");
-    return newest && accounts(newest->Text()) < accounts(smallest) + FARTHEST_AHEAD ? newest->Text() : smallest;
+    const auto side = accounts.find(newest ? newest->Text() : smallest);
+    return side != accounts.end() && side->second < accounts[smallest] + FARTHEST_AHEAD ? side->first : smallest;
 }
 
 static std::string RecordOf(const BotAccount& p_bot) {
