@@ -120,7 +120,7 @@ private:
 
     /// Asks the backend for the server. Returns none until the answer has come, some ticks later. If the start options
     /// name an address, the client calls that one instead of the hub's server, because it may be one of the hub's
-    /// relays. It does so even when the backend doesn't answer.
+    /// relays. It does so even when the backend doesn't answer, but not when the backend refuses the user.
     std::optional<ServerInfos> AskRouting(const std::string& p_instance, const std::string& p_hub) {
         if (!m_answer) {
             m_answer = std::make_shared<std::optional<RoutingAnswer>>();
@@ -133,7 +133,7 @@ private:
             return std::nullopt;
         }
         const RoutingAnswer answer = **std::exchange(m_answer, nullptr);
-        if (!p_hub.empty() && !answer.IsElsewhere) return ServerInfos{p_hub, Setup().Port.value_or(0)};
+        if (!p_hub.empty() && !answer.IsElsewhere && !answer.IsRefused) return ServerInfos{p_hub, Setup().Port.value_or(0)};
         if (!answer.Failure && answer.Server.Port != 0) {
             m_failures = 0;
             m_cooldown = COOLDOWN_SECONDS;

@@ -151,6 +151,7 @@ TEST(Endpoints, TheAddressOfTheOptionsStandsForTheHubOnly) {
         {Client, {.Server = {"hub", 1}}, "relay:7000"},
         {Client, {.Server = {"match", 2}, .IsElsewhere = true}, "match:2"},
         {Client, {.Failure = "the services are down"}, "relay:7000"},
+        {Client, {.Failure = "banned", .IsRefused = true}, ""},
         {ClientServer, {.Server = {"match", 2}, .IsElsewhere = true}, "localhost:7000"},
     };
     for (const auto& row : CASES) {
