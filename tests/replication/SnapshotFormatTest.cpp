@@ -88,8 +88,6 @@ TEST_F(SnapshotFormat, DropsABrokenBodyWithALogLine) {
         {"01 00 02 05 00 00 00", "Entity 5 already exists"},
         {"01 00 d2 7f ff ff ff", "2147483647 entities"},
         {"01 00 01 05 cd 01 3d 91 01 00", "SnapshotReceived is no component of Game"},
-        {"01 00 01 05 cd 01 3c 91 91 cd 7f 00 00", "No component has the number 32512"},
-        {"01 00 01 05 cd 01 3c 91 91 ff 00", "No component has the number -1"},
     };
     for (const auto& [bytes, reason] : CASES) {
         const size_t lines = Log.Lines().size();

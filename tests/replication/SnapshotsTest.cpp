@@ -328,6 +328,26 @@ TEST(SnapshotsWithoutData, ChangesAreNotMarked) {
     EXPECT_FALSE(client.Find(IdOf(player)));
 }
 
+TEST(NewerServer, MayRemoveComponentsThatItsClientDoesNotKnow) {
+    const std::unique_ptr<Contexts> client = PartsOfProgram().MakeContexts(ETarget::Client);
+    const std::shared_ptr<Plugin> receiver = std::make_shared<SnapshotReceiver>(*client, [](uint32_t) {});
+    Peer server(std::make_shared<TestPeer>(1, EClientType::Server));
+    const auto send = [&](uint32_t p_tick, ComponentNumber p_number, AnyComponent p_value) {
+        Serialization::SerializableEntity entity{.Id = 5};
+        entity.Put(p_number, std::move(p_value), p_tick);
+        const auto news = std::make_shared<Serialization::SerializableContext>();
+        news->Entities.push_back(std::make_shared<Serialization::SerializableEntity>(std::move(entity)));
+        receiver->MessageReceived(server, *Serialization::Binary::WriteSnapshot({p_tick, p_tick - 1, news}));
+    };
+    constexpr ComponentNumber HEALTH = NUMBER<In::Game, Health>;
+    send(1, HEALTH, MakeComponent(Health{7}));
+    send(2, NUMBER<In::Game, RemovedComponents>, MakeComponent(RemovedComponents{{32512, -1}}));
+    const Snapshot seen = client->State<SnapshotProgress>().Received.Get(2);
+    ASSERT_TRUE(seen);
+    ASSERT_EQ(seen->Entities[0]->Components.size(), 1u);
+    EXPECT_EQ(seen->Entities[0]->Find(HEALTH)->Value.As<Health>().Value, 7);
+}
+
 TEST(HostileServer, CannotLetTheWorldOfItsClientGrowWithoutEnd) {
     const std::unique_ptr<Contexts> client = PartsOfProgram().MakeContexts(ETarget::Client);
     uint32_t lastReceived = 0;

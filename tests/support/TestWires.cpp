@@ -55,7 +55,6 @@ public:
     int32_t Port() const override { return m_port; }
     bool IsConnected() const override { return m_isServer || !m_ends.empty(); }
     EProtocol Protocol() const override { return m_protocol; }
-    bool IsUdpOpen() const override { return m_wasBlocked && !m_wires.BlocksUdp; }
     EClientType ClientType() const override { return m_type; }
     std::vector<std::shared_ptr<IPeer>> PeerList() const override { return {m_ends.begin(), m_ends.end()}; }
 
@@ -67,8 +66,7 @@ public:
             throw NetworkStartError(EDisconnectReason::ConnectionFailed, "The port is in use");
     }
     void StartClient(const std::string& p_address, int32_t p_port, EClientType p_type, EProtocol p_protocol) override {
-        m_wasBlocked = m_wires.BlocksUdp;
-        m_protocol = m_wasBlocked ? EProtocol::Tcp : p_protocol;
+        m_protocol = m_wires.BlocksUdp ? EProtocol::Tcp : p_protocol;
         m_address = p_address;
         m_port = p_port;
         m_type = p_type;
@@ -109,7 +107,7 @@ private:
 
     TestWires& m_wires;
     INetworkReceiver* m_receiver = nullptr;
-    bool m_isServer = false, m_isCalling = false, m_wasBlocked = false;
+    bool m_isServer = false, m_isCalling = false;
     std::string m_address;
     int32_t m_port = 0;
     EClientType m_type = EClientType::Unknown;

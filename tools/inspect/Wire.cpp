@@ -1,11 +1,13 @@
 // Shows how values look on the wire.
 #include <cstdio>
+#include <map>
 #include <set>
 #include <sstream>
 
 #include "app/Types.h"
 #include "core/types/Json.h"
 #include "core/types/TypeTable.h"
+#include "core/types/WireNumber.h"
 #include "data/audio/Voice.h"
 #include "tools/inspect/Commands.h"
 
@@ -75,8 +77,17 @@ static void AppendMembers(const TypeRecord& p_type, std::string& p_table) {
                    WordFor(*members[key].Type) + "\n";
 }
 
+using TypesByClass = std::map<std::string, const TypeInfo*>;
+
+static void CollectEnumerations(const TypeInfo& p_type, TypesByClass& p_enumerations) {
+    if (p_type.Kind == TypeInfo::EKind::Enumeration) p_enumerations.emplace(p_type.Members().Class, &p_type);
+    if (p_type.Key) CollectEnumerations(*p_type.Key, p_enumerations);
+    if (p_type.Element) CollectEnumerations(*p_type.Element, p_enumerations);
+}
+
 std::string WireTable() {
-    std::string table = "class\tkind\tkey\tmember\ttype\n";
+    std::string table =
+        "class\tkind\tkey\tmember\ttype\nWIRE_NUMBER\tnumber\t" + std::to_string(WIRE_NUMBER) + "\t\t\n";
     std::istringstream words(ORDER);
     std::string space;
     std::set<const TypeRecord*> listed;
@@ -92,6 +103,14 @@ std::string WireTable() {
     }
     for (const TypeRecord& type : TypesOfProgram().All())
         if (type.Travels() && !listed.contains(&type)) AppendMembers(type, table);
+    TypesByClass enumerations;
+    for (const TypeRecord& type : TypesOfProgram().All())
+        if (type.Travels())
+            for (const TypeMembers::Field& member : type.Info.Members().WireFields)
+                CollectEnumerations(*member.Type, enumerations);
+    for (const auto& [name, type] : enumerations)
+        for (const TypeMembers::Value& value : type->Members().Values)
+            table += name + "\tenumeration\t" + std::to_string(value.Number) + "\t" + std::string(value.Name) + "\t\n";
     return table;
 }
 

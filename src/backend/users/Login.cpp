@@ -107,7 +107,7 @@ struct LoginRequestHandler : CommandHandler<LoginRequest> {
         if (news.Secret.empty()) news.Secret = View(token->Signature);
         Role().State<Networking::NetworkPeerResolver>().SealOwnInputs(
             Engine::SealKeyFor(news.Secret, news.ServerKey, question));
-        CreateInput<LoginSignature>(Role(), {Engine::LoginProof::Sign(question, news.Secret), WireNumber()});
+        CreateInput<LoginSignature>(Role(), {Engine::LoginProof::Sign(question, news.Secret), WIRE_NUMBER});
         CreateInput<Login>(Role(), {user->Id, device->AppVersion, device->OS, device->OSVersion, device->DeviceModel,
                                     device->DeviceType, device->Language, device->DeviceId, device->TrackingEnabled,
                                     device->AdvertisingId});
@@ -141,7 +141,7 @@ struct LoginRequestSender : DrovSystem {
         const uint16_t client = p_connection.Get<NetworkClient>().Id;
         CreateInput<LoginQuestion>(
             Role(),
-            {ApplicantOf(Role(), p_connection).Question, Role().State<Engine::ServerSeal>().PublicKey(), WireNumber()},
+            {ApplicantOf(Role(), p_connection).Question, Role().State<Engine::ServerSeal>().PublicKey(), WIRE_NUMBER},
             client);
         CreateInput<LoginRequest>(Role(), {}, client);
     }
@@ -167,9 +167,8 @@ private:
     /// The oldest ones do not, so the services ask their players to update before they come here (`MinVersion`).
     static void WarnOfOtherVersion(Applicant& p_applicant, uint16_t p_clientId, EWireAge p_age) {
         if (std::exchange(p_applicant.HasWarned, true)) return;
-        const char* const remedy = p_age == EWireAge::Older   ? "it is older, so its player must install the newest one"
-                                   : p_age == EWireAge::Newer ? "this server is older, so install the newest one here"
-                                                              : "install the same one on both sides";
+        const char* const remedy = p_age == EWireAge::Older ? "it is older, so its player must install the newest one"
+                                                            : "this server is older, so install the newest one here";
         JDebug::LogWarning(Format("Client %d has another version of the game: %s", p_clientId, remedy));
     }
 };

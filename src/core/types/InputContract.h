@@ -40,7 +40,7 @@ struct InputContract {
     ESender From = ESender::Nobody;  ///< Nobody: the type is no input
     uint16_t PerTick = 0;            ///< how many may come for one tick. Repetitions of the same input don't count
     uint16_t Bytes = 0;              ///< of the body
-    uint16_t PauseTicks = 0;         ///< the next one waits so long. For inputs that make the server call the backend
+    uint16_t PauseTicks = 0;         ///< the next ones wait so long. For inputs that make the server call the backend
     bool AtReception = false;  ///< belongs to no tick, because it comes before the clocks agree, or is for a relay
     bool MustArrive = false;   ///< is sent until it has arrived, and runs then, although its tick may be over
 
@@ -52,6 +52,7 @@ consteval InputContract Checked(InputContract p_contract) {
     if (p_contract.From == ESender::Nobody) throw "an input says who may send it: .From = ...";
     if (Overlap(p_contract.From, ESender::AnyClient) && (p_contract.PerTick == 0 || p_contract.Bytes == 0))
         throw "an input of clients has limits: .PerTick = ..., .Bytes = ...";
+    if (p_contract.PauseTicks > 60) throw "a server remembers inputs for only two seconds: .PauseTicks = 60";
     return p_contract;
 }
 

@@ -1,17 +1,20 @@
-// A build's knowledge of the wire, as one number: two builds with the same number understand each other's messages.
+// Tells whether two builds of the game understand each other's messages.
 #pragma once
 #include <cstdint>
 
 namespace Drovix {
 
-/// It is made from the types of `AllTypes()` that travel: the upper half counts their members, the lower half changes
-/// with each name, key and type. So of two numbers the larger one is that of the newer build, if they differ in the
-/// upper half. Never 0. Any thread.
-uint64_t WireNumber();
+/// It goes up when older games would misread a message: see tests/tools/inspect/WireTest.cpp. They read new members and
+/// new components, so those don't count. The first games made such a number from all their types, and it was always
+/// smaller than this one.
+inline constexpr uint64_t WIRE_NUMBER = 10'000'000'000'001;
 
-enum class EWireAge : uint8_t { Same, Older, Newer, Other };
-/// Says whether the other build is older or newer than this one. `Other` means that both have equally many members, but
-/// not the same ones.
-EWireAge AgeOf(uint64_t p_wireNumber);
+enum class EWireAge : uint8_t { Same, Older, Newer };
+/// Says whether the other build is older or newer than this one.
+constexpr EWireAge AgeOf(uint64_t p_wireNumber) {
+    return p_wireNumber == WIRE_NUMBER  ? EWireAge::Same
+           : p_wireNumber < WIRE_NUMBER ? EWireAge::Older
+                                        : EWireAge::Newer;
+}
 
 }

@@ -211,7 +211,7 @@ struct VoiceTokenRequest {
 };
 FIELDS(VoiceTokenRequest, RequestId, UserId, ChannelName, ServiceTime)
 COMPONENT(VoiceTokenRequest, .Commands = {181}, .Key = 386)
-INPUT(VoiceTokenRequest, .From = Stranger, .PerTick = 16, .Bytes = 512, .AtReception = true)
+INPUT(VoiceTokenRequest, .From = Stranger, .PerTick = 4, .Bytes = 512, .AtReception = true)
 
 struct VoiceTokenAnswer {
     uint32_t RequestId = 0;

@@ -27,7 +27,7 @@ INPUT(MyClientIdReceived, .From = Relay, .AtReception = true)
 /// A relay asks for that many ids.
 struct RelayClientIdRange {
     uint16_t Count = 0;
-    uint64_t Wire = 0;  ///< what the relay knows of the wire (core/types/WireNumber.h)
+    uint64_t Wire = 0;  ///< the relay's WIRE_NUMBER
 };
 FIELDS(RelayClientIdRange, Count, Wire)
 COMPONENT(RelayClientIdRange, .Commands = {129}, .Key = 155)

@@ -31,7 +31,7 @@ struct PingRequest {
 };
 FIELDS(PingRequest, SenderLocalTime)
 COMPONENT(PingRequest, .Commands = {133}, .Key = 319)
-INPUT(PingRequest, .From = Stranger, .PerTick = 60, .Bytes = 16, .AtReception = true)
+INPUT(PingRequest, .From = Stranger, .PerTick = 2, .Bytes = 16, .AtReception = true)
 
 struct PingResponse {
     float RequestSenderLocalTime = 0;
@@ -69,6 +69,6 @@ struct ClientPrediction {
 };
 FIELDS(ClientPrediction, Value)
 COMPONENT(ClientPrediction, .Commands = {132}, .Network = {45}, .Key = 318)
-INPUT(ClientPrediction, .From = Stranger, .PerTick = 60, .Bytes = 16)
+INPUT(ClientPrediction, .From = Stranger, .PerTick = 2, .Bytes = 16)
 
 }

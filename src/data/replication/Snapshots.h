@@ -73,7 +73,7 @@ struct SnapshotReceived {
 };
 FIELDS(SnapshotReceived, Tick)
 COMPONENT(SnapshotReceived, .Commands = {131}, .Network = {43}, .Key = 317)
-INPUT(SnapshotReceived, .From = Stranger | Relay, .PerTick = 60, .Bytes = 16, .AtReception = true)
+INPUT(SnapshotReceived, .From = Stranger | Relay, .PerTick = 8, .Bytes = 16, .AtReception = true)
 
 /// The client has applied a snapshot in this tick.
 struct SnapshotApplied {};

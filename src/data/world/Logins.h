@@ -13,7 +13,7 @@ namespace Drovix::Users {
 struct LoginQuestion {
     uint64_t Value = 0;
     Text ServerKey;     ///< with it the client seals its inputs (engine/LoginProof.h)
-    uint64_t Wire = 0;  ///< what the server knows of the wire (core/types/WireNumber.h)
+    uint64_t Wire = 0;  ///< the server's WIRE_NUMBER
 };
 FIELDS(LoginQuestion, Value, ServerKey, Wire)
 COMPONENT(LoginQuestion, .Commands = {184}, .Key = 390)

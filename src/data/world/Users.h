@@ -47,11 +47,11 @@ INPUT(LoginRequest, .From = Server)
 /// the token itself.
 struct LoginSignature {
     Text Signature;
-    uint64_t Wire = 0;  ///< what the client knows of the wire (core/types/WireNumber.h). 0: it is older than this field
+    uint64_t Wire = 0;  ///< the client's WIRE_NUMBER. 0: the client is older than this field
 };
 FIELDS(LoginSignature, Signature, Wire)
 COMPONENT(LoginSignature, .Commands = {180}, .Key = 385)
-INPUT(LoginSignature, .From = Stranger, .PerTick = 30, .Bytes = 256, .AtReception = true)
+INPUT(LoginSignature, .From = Stranger, .PerTick = 2, .Bytes = 256, .AtReception = true)
 
 struct Login {
     Text UserID;
@@ -68,7 +68,7 @@ struct Login {
 FIELDS(Login, UserID, AppVersion, OS, OSVersion, DeviceModel, DeviceType, Language, DeviceId, TrackingEnabled,
        AdvertisingId)
 COMPONENT(Login, .Commands = {175}, .Key = 197)
-INPUT(Login, .From = Stranger, .PerTick = 30, .Bytes = 1024, .PauseTicks = 60, .AtReception = true)
+INPUT(Login, .From = Stranger, .PerTick = 1, .Bytes = 1024, .PauseTicks = 60, .AtReception = true)
 
 }
 

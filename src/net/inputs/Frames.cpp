@@ -12,7 +12,7 @@ Tally::Entry& Tally::Find(uint32_t p_number) {
     return m_entries[place];
 }
 
-uint32_t Tally::Add(uint32_t p_number) {
+void Tally::Add(uint32_t p_number) {
     if (2 * (m_used + 1) > m_entries.size()) {
         const std::vector<Entry> before =
             std::exchange(m_entries, std::vector<Entry>(std::max<size_t>(16, 2 * m_entries.size())));
@@ -22,7 +22,7 @@ uint32_t Tally::Add(uint32_t p_number) {
     Entry& entry = Find(p_number);
     m_used += entry.Times == 0;
     entry.Number = p_number;
-    return ++entry.Times;
+    ++entry.Times;
 }
 
 void Tally::Clear() {
@@ -58,18 +58,19 @@ std::span<InputRecord> Frames::Of(uint32_t p_tick) {
     return found == m_frames.end() ? std::span<InputRecord>() : found->second.Inputs;
 }
 
-uint32_t Frames::MarkReceived(uint32_t p_tick, uint64_t p_uniqueId, uint32_t p_clientAndType) {
+void Frames::MarkReceived(uint32_t p_tick, uint64_t p_uniqueId, uint32_t p_clientAndType) {
     Frame& frame = FrameOf(p_tick);
     frame.ReceivedIds.push_back(p_uniqueId);
     m_received.insert(p_uniqueId);
-    return frame.ByClientAndType.Add(p_clientAndType);
+    frame.ByClientAndType.Add(p_clientAndType);
 }
 
-uint32_t Frames::FirstWithFewer(uint32_t p_than, uint32_t p_tick, uint32_t p_clientAndType) {
-    for (;; ++p_tick) {
-        const auto frame = m_frames.find(p_tick);
-        if (frame == m_frames.end() || frame->second.ByClientAndType.Count(p_clientAndType) < p_than) return p_tick;
-    }
+uint32_t Frames::FirstWithRoom(const InputContract& p_contract, uint32_t p_tick, uint32_t p_clientAndType) {
+    const uint32_t pause = std::max<uint32_t>(p_contract.PauseTicks, 1);
+    auto frame = m_frames.upper_bound(p_tick - std::min(p_tick, pause));
+    for (; frame != m_frames.end() && frame->first < p_tick + pause; ++frame)
+        if (frame->second.ByClientAndType.Count(p_clientAndType) >= p_contract.PerTick) p_tick = frame->first + pause;
+    return p_tick;
 }
 
 void Frames::MoveUnoffered(uint32_t p_first, uint32_t p_due, ESimulationOrder p_phase, uint32_t p_to) {

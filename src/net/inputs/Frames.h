@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "core/systems/Schedule.h"
+#include "core/types/InputContract.h"
 #include "ecs/Component.h"
 #include "ecs/Fwd.h"
 
@@ -41,8 +42,7 @@ constexpr uint32_t ClientAndType(uint16_t p_clientId, uint16_t p_key) { return u
 /// Counts how often it gets each number. Faster than a map, and once it is large enough it allocates nothing.
 class Tally {
 public:
-    /// Returns how often it has got the number, with this time.
-    uint32_t Add(uint32_t p_number);
+    void Add(uint32_t p_number);
     uint32_t Count(uint32_t p_number) { return m_entries.empty() ? 0 : Find(p_number).Times; }
     void Clear();
 
@@ -66,15 +66,10 @@ public:
     /// The inputs of a tick, in the order in which they came. Valid until the next change.
     std::span<InputRecord> Of(uint32_t p_tick);
 
-    /// Returns how many inputs of that type that client now has for that tick. The id is remembered as long as the
-    /// frame of the tick exists.
-    uint32_t MarkReceived(uint32_t p_tick, uint64_t p_uniqueId, uint32_t p_clientAndType);
-    /// Counts one more, and returns how many there are now.
-    uint32_t Count(uint32_t p_tick, uint32_t p_clientAndType) {
-        return FrameOf(p_tick).ByClientAndType.Add(p_clientAndType);
-    }
-    /// The first tick from p_tick on for which that client has sent fewer inputs of that type.
-    uint32_t FirstWithFewer(uint32_t p_than, uint32_t p_tick, uint32_t p_clientAndType);
+    /// The id is remembered, and the input counts, as long as the frame of the tick exists.
+    void MarkReceived(uint32_t p_tick, uint64_t p_uniqueId, uint32_t p_clientAndType);
+    /// The first tick from p_tick on for which that client may send one more input of that type.
+    uint32_t FirstWithRoom(const InputContract& p_contract, uint32_t p_tick, uint32_t p_clientAndType);
     bool HasReceived(uint64_t p_uniqueId) const { return m_received.contains(p_uniqueId); }
 
     /// Inputs from p_first on that this phase has not seen yet move to p_to. Inputs that were sent ahead, for

@@ -10,10 +10,8 @@ namespace Drovix::Networking {
 
 namespace {
 
-template <class TException = InputRefused>
 [[noreturn]] void Refuse(uint16_t p_key, const std::string& p_why) {
-    const TypeRecord* type = AllTypes().FindKey(p_key);
-    throw TException((type ? std::string(type->Name) : Format("Data key %d", p_key)) + " " + p_why);
+    throw InputRefused(NameOfKey(p_key) + " " + p_why);
 }
 
 [[noreturn]] void Refuse(InputOrigin p_origin, uint16_t p_key, const std::string& p_why) {
@@ -62,8 +60,9 @@ size_t MemoryBehind(const TypeInfo& p_type, const void* p_value) {
 
 }
 
-void RefuseAnother(InputOrigin p_origin, uint16_t p_key, const std::string& p_why) {
-    Refuse<TooManyInputs>(p_key, p_why + Format(" (ClientID=%d)", p_origin.ClientId));
+std::string NameOfKey(uint16_t p_key) {
+    const TypeRecord* type = AllTypes().FindKey(p_key);
+    return type ? std::string(type->Name) : Format("Data key %d", p_key);
 }
 
 const InputContract& ContractOf(uint16_t p_key) {

@@ -20,24 +20,14 @@ class InputRefused : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+/// The type's name, or "Data key 999" for a key that is none.
+std::string NameOfKey(uint16_t p_key);
 /// The contract in the row of that type. For a key that is no input, it is a contract by which nobody may send it.
 const InputContract& ContractOf(uint16_t p_key);
 /// False for a client without the rights. Its input is ignored, which is no error: an honest client plays on while its
 /// login is confirmed. Throws InputRefused for a type that no client or no such role may send, and for a body that is
 /// too large.
 [[nodiscard]] bool CheckSender(InputOrigin p_origin, uint16_t p_key, size_t p_bodySize);
-
-/// A client's inputs come faster than their contract allows, so this one gets lost. That is no error: after a stall of
-/// the network or of this machine, all inputs of an honest client come together.
-class TooManyInputs : public InputRefused {
-    using InputRefused::InputRefused;
-};
-[[noreturn]] void RefuseAnother(InputOrigin p_origin, uint16_t p_key, const std::string& p_why);
-
-/// A client has sent more than any stall explains, and loses its connection.
-class BudgetExceeded : public InputRefused {
-    using InputRefused::InputRefused;
-};
 
 /// Decodes the body for a key that has passed CheckSender. Empty for nil. Throws InputRefused.
 AnyComponent DecodeInput(uint16_t p_key, std::span<const uint8_t> p_body);

@@ -93,7 +93,7 @@ void InputSender::SendKept() {
 }
 
 void InputSender::Keep(const Outgoing& p_input) {
-    constexpr size_t MOST = 64;  // a server takes no more for one tick
+    constexpr size_t MOST = 64;  // more than anybody taps before a server answers again
     const bool hadServer = m_isClient && m_peers.HasKnownClient(SERVER_ID);
     if (hadServer && m_kept.size() < MOST) m_kept.push_back({p_input.Header, p_input.Data});
 }

@@ -4,6 +4,7 @@
 
 #include "core/assets/Config.h"
 #include "core/base/Format.h"
+#include "core/base/JDebug.h"
 #include "core/systems/Scheduled.h"
 #include "data/net/ClientIds.h"
 #include "data/net/Clocks.h"
@@ -11,6 +12,7 @@
 #include "data/net/NetworkConfig.h"
 #include "data/replication/Snapshots.h"
 #include "data/world/Users.h"
+#include "engine/Clock.h"
 #include "net/commands/InputCommandInjector.h"
 #include "net/inputs/InputCodec.h"
 #include "net/time/ShownPast.h"
@@ -83,14 +85,6 @@ std::optional<uint32_t> InputService::TickToFile(const PacketInfos& p_header) co
     return p_header.Tick;
 }
 
-uint32_t InputService::TakeTurn(uint32_t p_clientAndType, uint32_t p_tick, uint32_t p_pause) {
-    std::erase_if(m_pauseEnds, [this](const auto& p_entry) { return p_entry.second < m_present; });
-    const auto pause = m_pauseEnds.find(p_clientAndType);
-    const uint32_t tick = pause == m_pauseEnds.end() ? p_tick : std::max(p_tick, pause->second);
-    if (tick <= m_present + MAX_TICKS_AHEAD) m_pauseEnds[p_clientAndType] = tick + p_pause;
-    return tick;
-}
-
 std::optional<uint32_t> InputService::Admit(InputOrigin p_origin, const PacketInfos& p_header) {
     const InputContract& contract = ContractOf(p_header.DataKey);
     const uint64_t uniqueId = uint64_t{p_header.Id} << 32 | p_origin.ClientId;
@@ -100,24 +94,14 @@ std::optional<uint32_t> InputService::Admit(InputOrigin p_origin, const PacketIn
     if (!sentFor || m_frames.HasReceived(uniqueId)) return std::nullopt;
     SealedIds* sealed = p_origin.Seal && NeedsSeal(p_header.DataKey) ? &m_sealedIds[p_origin.ClientId] : nullptr;
     if (sealed && sealed->HasSeen(*p_origin.Seal, p_header.Id)) return std::nullopt;
-    const bool hasPause = p_origin.IsClient() && contract.PauseTicks > 0;
-    // An input that belongs to no tick can't wait for the end of the pause. The server asks for it again.
-    const auto pause = m_pauseEnds.find(clientAndType);
-    if (contract.AtReception && pause != m_pauseEnds.end() && pause->second > *sentFor) return std::nullopt;
-    uint32_t tick = hasPause ? TakeTurn(clientAndType, *sentFor, contract.PauseTicks) : *sentFor;
-    // Inputs that were held up come all at once.
-    if (contract.MustArrive && p_origin.IsClient())
-        tick = m_frames.FirstWithFewer(contract.PerTick, tick, clientAndType);
-    if (tick > m_present + MAX_TICKS_AHEAD) RefuseAnother(p_origin, p_header.DataKey, "comes too often");
+    const uint32_t tick = p_origin.IsClient() ? m_frames.FirstWithRoom(contract, *sentFor, clientAndType) : *sentFor;
+    // After a stall, all inputs of an honest client come at once. So it is no error when some of them get lost.
+    if (tick != *sentFor && (!contract.MustArrive || tick > m_present + MAX_TICKS_AHEAD)) {
+        NoteLoss(p_origin, p_header.DataKey, "comes more often than its contract allows");
+        return std::nullopt;
+    }
     if (sealed) sealed->Add(*p_origin.Seal, p_header.Id);
-    if (m_frames.MarkReceived(tick, uniqueId, clientAndType) > contract.PerTick && p_origin.IsClient())
-        RefuseAnother(p_origin, p_header.DataKey, Format("comes more than %d times for one tick", contract.PerTick));
-    // A player makes some five inputs in a tick. After a stall, several dozen confirmations of snapshots come at once.
-    // Only a login comes from a stranger, so many strangers together can't fill a tick that is still to come.
-    constexpr uint32_t MAX_OF_ALL_TYPES = 64, MAX_OF_STRANGER = 8;
-    const uint32_t most = p_origin.Rights == ESender::Stranger && tick > m_present ? MAX_OF_STRANGER : MAX_OF_ALL_TYPES;
-    if (p_origin.IsClient() && m_frames.Count(tick, ClientAndType(p_origin.ClientId, NO_DATA_KEY)) > most)
-        RefuseAnother(p_origin, p_header.DataKey, "is one too many for its tick");
+    m_frames.MarkReceived(tick, uniqueId, clientAndType);
     return tick - *sentFor;
 }
 
@@ -135,7 +119,7 @@ void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_heade
     if (!sentFor) return;
     const uint32_t tick = *sentFor + *wait;
     if (bytes > 0 && m_frames.BytesFrom(p_origin.ClientId) + bytes > MAX_BYTES_OF_CLIENT)
-        throw BudgetExceeded(Format("Too many inputs wait for their tick (ClientID=%d)", p_origin.ClientId));
+        return NoteLoss(p_origin, p_header.DataKey, "would fill the memory for inputs that wait");
 
     InputRecord input{{}, NO_NUMBER, p_origin.ClientId};
     const InputContract& contract = ContractOf(p_header.DataKey);
@@ -154,6 +138,14 @@ void InputService::ReceiveInput(InputOrigin p_origin, const PacketInfos& p_heade
     input.Number = CommandNumberOf(p_header.DataKey);
     input.Bytes = bytes;
     m_frames.Add(tick, std::move(input));
+}
+
+void InputService::NoteLoss(InputOrigin p_origin, uint16_t p_key, const char* p_why) {
+    // An attacker can cause 100,000 such lines in a second. Even if the log left them out, they would cost too much.
+    const double now = Engine::SecondsSinceStart();
+    if (now < m_nextLossLine) return;
+    m_nextLossLine = now + 1;
+    JDebug::LogWarning(Format("Input lost: %s %s (ClientID=%d)", NameOfKey(p_key).c_str(), p_why, p_origin.ClientId));
 }
 
 void InputService::Forward(uint16_t p_from, uint16_t p_to, const PacketInfos& p_header,
@@ -182,7 +174,6 @@ void InputService::HandleCurrentInputs(ESimulationOrder p_phase, uint32_t p_tick
             // a client has sent ahead must not run all at once, or its player would stop walking.
             const uint32_t previous = std::max(m_present, 1u) - 1;
             m_frames.MoveUnoffered(std::min(previous, p_tick), previous, p_phase, p_tick - 1);
-            m_pauseEnds.clear();
             SetPresent(p_tick);
         }
         for (InputRecord& input : m_frames.Of(p_tick - 1))
@@ -219,13 +210,11 @@ void InputService::ForgetInputsOf(uint16_t p_clientId) {
     m_frames.RemoveFrom(p_clientId);
     m_shownPast->Forget(p_clientId);
     m_sealedIds.erase(p_clientId);
-    std::erase_if(m_pauseEnds, [&](const auto& p_entry) { return p_entry.first >> 16 == p_clientId; });
 }
 
 void InputService::Clear() {
     const std::lock_guard lock(m_lock);
     m_frames.Clear();
-    m_pauseEnds.clear();
     m_sealedIds.clear();
     m_sender.Clear();
 }

@@ -59,11 +59,14 @@ public:
     }
 
     /// Keeps an input that a peer has sent, unless it is a repetition, too old, too far ahead or beyond its sender's
-    /// rights. An input that comes within the pause of its type waits until the pause is over. Throws for an input that
-    /// breaks its contract in another way, before it is decoded, and for a body that makes no sense. Any thread.
+    /// rights. Of inputs that come more often than their contract allows, those that must arrive wait for their turn,
+    /// and the others get lost. Throws for an input that breaks its contract in another way, before it is decoded, and
+    /// for a body that makes no sense. Any thread.
     void ReceiveInput(InputOrigin p_origin, const PacketInfos& p_header, std::span<const uint8_t> p_body);
     /// A relay passes an input on without reading it. Any thread.
     void Forward(uint16_t p_from, uint16_t p_to, const PacketInfos& p_header, std::span<const uint8_t> p_body);
+    /// Says in the log that an input gets lost, but at most once a second. Any thread.
+    void NoteLoss(InputOrigin p_origin, uint16_t p_key, const char* p_why);
 
     /// Call it at the start of a phase. It moves to that tick of the game, and turns the inputs of the tick before into
     /// commands.
@@ -85,19 +88,14 @@ public:
 
     /// The tick that new inputs get. While a client replays, it is a past one.
     uint32_t Tick() const { return m_tick; }
-    /// How many times an input with a tick is sent.
-    int Repetitions() const { return m_settings.PacketDuplication; }
 
     /// When true, inputs carry no tick, and run when they arrive.
     bool SendInputWithReceptionTickByDefault = false;
 
 private:
     void Register(ComponentNumber p_number, uint16_t p_key, const AnyComponent& p_data, std::span<const uint16_t> p_to);
-    /// Returns the number of ticks that the input must wait, or none when it must be dropped. Throws when its sender
-    /// has sent more than it may.
+    /// Returns the number of ticks that the input must wait, or none when it must be dropped.
     std::optional<uint32_t> Admit(InputOrigin p_origin, const PacketInfos& p_header);
-    /// The first tick from p_tick on that is in no pause. The next pause begins there.
-    uint32_t TakeTurn(uint32_t p_clientAndType, uint32_t p_tick, uint32_t p_pause);
     /// The tick of its frame; none when that is too old or too far ahead.
     std::optional<uint32_t> TickToFile(const PacketInfos& p_header) const;
     void SetPresent(uint32_t p_tick);
@@ -108,13 +106,13 @@ private:
     const std::shared_ptr<Time::ShownPast> m_shownPast;  // the transport's thread may outlive the role
     InputSender m_sender;
     std::atomic<uint32_t> m_tick = 0;
+    std::atomic<double> m_nextLossLine = 0;
     std::vector<InputRecord> m_offered;
 
     std::mutex m_lock;       // guards all members below
     uint32_t m_present = 0;  // not changed by replays: new inputs must not land in the past
     uint32_t m_handled = 0;  // the inputs of all ticks before this one have become commands
     Frames m_frames;
-    std::unordered_map<uint32_t, uint32_t> m_pauseEnds;   // by client and type; only of types with a pause
     std::unordered_map<uint16_t, SealedIds> m_sealedIds;  // by client
 };
 

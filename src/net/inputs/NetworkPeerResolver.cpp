@@ -98,15 +98,16 @@ std::optional<Engine::SealKey> NetworkPeerResolver::OwnSeal() const {
     return m_ownSeal;
 }
 
-InputOrigin NetworkPeerResolver::Describe(uint16_t p_clientId, EClientType p_type, uint16_t p_relay) const {
+InputOrigin NetworkPeerResolver::Describe(uint16_t p_clientId, EClientType p_type) const {
     if (p_type == EClientType::Server) return {p_clientId, p_type, ESender::Server};
     if (p_type == EClientType::Relay) return {p_clientId, p_type, ESender::Relay};
     const auto client = m_byClient.find(p_clientId);
-    if (client == m_byClient.end()) return {p_clientId, p_type, ESender::Stranger, p_relay};
+    if (client == m_byClient.end()) return {p_clientId, p_type, ESender::Stranger};
     const Route& route = client->second;
     const float toPeer = route.Way->Connection->RoundTrip();
-    const float roundTrip = p_relay == 0 ? toPeer : route.FromRelay > 0 ? toPeer + route.FromRelay : 0;
-    return {p_clientId, p_type, route.Rights, p_relay, route.Seal, roundTrip};
+    const bool isDirect = route.Way->ClientId == p_clientId;
+    const float roundTrip = isDirect ? toPeer : route.FromRelay > 0 ? toPeer + route.FromRelay : 0;
+    return {p_clientId, p_type, route.Rights, route.Seal, roundTrip};
 }
 
 std::optional<InputOrigin> NetworkPeerResolver::OriginOf(const Peer& p_peer, const PacketInfos& p_header) const {
@@ -120,7 +121,7 @@ std::optional<InputOrigin> NetworkPeerResolver::OriginOf(const Peer& p_peer, con
         return Describe(link.ClientId, type);
     if (!link.Lent.Contains(claimed) || m_leavers.contains(claimed)) return std::nullopt;
     const bool isBot = p_header.UserData == static_cast<uint8_t>(EClientType::Bot);
-    return Describe(claimed, isBot ? EClientType::Bot : EClientType::Client, link.ClientId);
+    return Describe(claimed, isBot ? EClientType::Bot : EClientType::Client);
 }
 
 }

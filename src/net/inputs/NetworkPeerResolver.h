@@ -30,7 +30,6 @@ struct InputOrigin {
     uint16_t ClientId;
     EClientType Type;
     ESender Rights;                            ///< may send what is taken from any of these
-    uint16_t Relay = 0;                        ///< the client id of the relay that has passed the input on; 0: none
     std::optional<Engine::SealKey> Seal = {};  ///< the client's inputs must have it
     float RoundTrip = 0;  ///< seconds to the client and back, as the transports measure it; 0: unknown
 
@@ -90,7 +89,7 @@ private:
         std::optional<Engine::SealKey> Seal = {};
         float FromRelay = 0;  ///< seconds from its relay to the client and back; 0: unknown
     };
-    InputOrigin Describe(uint16_t p_clientId, EClientType p_type, uint16_t p_relay = 0) const;
+    InputOrigin Describe(uint16_t p_clientId, EClientType p_type) const;
 
     mutable std::mutex m_lock;
     std::unordered_map<const Peer*, Link> m_links;

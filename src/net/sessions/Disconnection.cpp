@@ -73,7 +73,7 @@ struct ForceClientDisconnectionHandler : CommandHandler<ForceClientDisconnection
 
 struct ClientBehindRelayDisconnected : CommandHandler<ClientDisconnected> {
     /// This must be shorter than the time for which the relay doesn't reuse the id.
-    static constexpr double SECONDS_OF_STRAGGLERS = UniqueClientIdGenerator::REST_ON_RELAY / 2;
+    static constexpr double SECONDS_OF_STRAGGLERS = EntityConnection::REST_ON_RELAY / 2;
 
     void Handle(const ClientDisconnected& p_report, const Command& p_command) override {
         const uint16_t id = p_report.ClientId;

@@ -46,26 +46,26 @@ void EntityConnection::NewConnection(const std::shared_ptr<Peer>& p_peer) {
         JDebug::LogError("A relay cannot stand behind a relay: give it the address and port of the server");
         return p_peer->Disconnect();
     }
+    if (!MayHavePlace(*p_peer)) return Refuse(p_peer);
     m_waiting.push_back(p_peer);
     Update();
 }
 
 void EntityConnection::Update() {
     const double now = m_role.State<NetworkSetup>().Now();
-    std::erase_if(m_strangers, [this](const Stranger& p_one) { return HasUser(m_role, p_one.ClientId); });
-    while (!m_leftLately.empty() && m_leftLately.front().IdRestsUntil <= now) m_leftLately.pop_front();
-    for (size_t i = 0; i < m_waiting.size() && m_ids.HasFreeId(now);) {
-        const std::shared_ptr<Peer> peer = m_waiting[i];
-        if (!MayTakePlace(*peer, now)) {
-            ++i;
-            continue;
-        }
-        m_waiting.erase(m_waiting.begin() + static_cast<ptrdiff_t>(i));
-        const uint16_t clientId = *m_ids.TryGetUniqueClientID(now);
-        Accept(peer, clientId);
-        if (IsPlayer(peer->ClientType())) m_strangers.push_back({peer, clientId, now});
-    }
-    MakeRoom(now);
+    std::erase_if(m_places, [&](const Place& p_place) {
+        if (p_place.FreeFrom > now) return false;
+        m_ids.AddUniqueClientID(p_place.ClientId);
+        return true;
+    });
+    std::erase_if(m_waiting, [&](const std::shared_ptr<Peer>& p_peer) {
+        if (IsPlayer(p_peer->ClientType()) ? FreePlaces() == 0 : m_ids.FreeIds() == 0) return false;
+        const uint16_t clientId = *m_ids.TryGetUniqueClientID();
+        m_places.push_back({p_peer, clientId, now});
+        Accept(p_peer, clientId);
+        return true;
+    });
+    MakeRoom();
 }
 
 void EntityConnection::Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_clientId) {
@@ -81,80 +81,94 @@ void EntityConnection::Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_cl
     m_role.State<NetworkPeerResolver>().AddPeer(p_peer, p_clientId);
 }
 
-/// A full server needs relays most of all, so three of its 99 places are theirs.
-size_t EntityConnection::PlacesKeptForRelays() const {
-    const size_t all = m_role.IsRelay() ? 0 : m_ids.Places() / 33;
-    return all - std::min(all, m_role.network.GetGroup(AllOf<NetworkPeer, ClientTypeRelay>()).size());
+/// For players. A full server needs relays most of all, so three of its 99 places are theirs.
+size_t EntityConnection::FreePlaces() const {
+    const auto isRelay = [](const Place& p_place) { return !IsPlayer(p_place.Connection->ClientType()); };
+    const size_t ofRelays = m_role.IsRelay() ? 0 : m_ids.Places() / 33;
+    const size_t kept = ofRelays - std::min<size_t>(ofRelays, std::ranges::count_if(m_places, isRelay));
+    return m_ids.FreeIds() - std::min(m_ids.FreeIds(), kept);
 }
 
-/// The last tenth of the places is shared out among the addresses. When the strangers of an address have as many places
-/// as are still free, the next caller from there waits until they have logged in. So the strangers of one address can't
-/// keep everybody else out, not even by calling again and again: the ids that still rest after them count too.
-bool EntityConnection::MayTakePlace(const Peer& p_peer, double p_now) const {
-    if (!IsPlayer(p_peer.ClientType())) return true;
-    const size_t ofRelays = PlacesKeptForRelays(), freeIds = m_ids.FreeIds(p_now);
-    if (freeIds <= ofRelays) return false;
-    const size_t sharedPlaces = std::max<size_t>(m_ids.Places() / 10, 1), freePlaces = freeIds - ofRelays;
-    const uint32_t address = p_peer.Address();
-    if (address == 0 || freePlaces > sharedPlaces) return true;
-    const auto isNeighbour = [&](const Stranger& p_one) { return p_one.Connection->Address() == address; };
-    const auto taken = std::ranges::count_if(m_strangers, isNeighbour) +
-                       std::ranges::count(m_leftLately, address, &LateStranger::Address);
-    return static_cast<size_t>(taken) < freePlaces;
+bool EntityConnection::IsWithoutUser(const Place& p_place) const {
+    return IsPlayer(p_place.Connection->ClientType()) && (p_place.IsResting() || !HasUser(m_role, p_place.ClientId));
 }
 
-/// A client usually logs in within a second. When places are short, a client that takes much longer makes room: first
-/// the oldest one of the address that has most such clients. That happens before somebody needs the place, because an
-/// id rests before its next owner gets it.
-void EntityConnection::MakeRoom(double p_now) {
+/// A client usually logs in within a second.
+bool EntityConnection::IsSlow(const Place& p_place) const {
     constexpr double SECONDS_TO_LOG_IN = 5;
-    if (!m_ids.GeneratorReady()) return;
-    const size_t ofRelays = PlacesKeptForRelays(), unused = m_ids.UnusedIds(), free = m_ids.FreeIds(p_now);
-    // Nobody has to leave if the ids that still rest are enough: for those who wait, and for one more caller when no
-    // place is free now.
-    const size_t resting = unused - free, wanted = m_waiting.size() + (free <= ofRelays ? 1 : 0);
-    if (wanted <= resting) return;
-    std::vector<std::shared_ptr<Peer>> slow;
-    for (const Stranger& stranger : m_strangers)
-        if (p_now >= stranger.Since + SECONDS_TO_LOG_IN) slow.push_back(stranger.Connection);
-    const auto addressOf = [](const std::shared_ptr<Peer>& p_peer) { return p_peer->Address(); };
-    if (const auto leaver = FirstOfBusiest(slow, addressOf); leaver != slow.end()) {
-        JDebug::LogWarning("A client without a user makes room for another");
-        (*leaver)->Disconnect();
-        ConnectionClosed(**leaver);
-    } else if (!m_waiting.empty() && m_waiting.size() + ofRelays > unused + m_strangers.size()) {
-        // Not even all strangers together could make room for so many. An address that has a place already counts as
-        // busier. Otherwise, with a hundred such addresses, the newest caller would always be refused.
-        std::vector<std::shared_ptr<Peer>> callers(m_waiting.rbegin(), m_waiting.rend());
-        for (const Stranger& stranger : m_strangers)
-            if (const uint32_t address = stranger.Connection->Address();
-                address != 0 && std::ranges::count(m_waiting, address, addressOf) > 0)
-                callers.push_back(stranger.Connection);
-        Refuse(*FirstOfBusiest(callers, addressOf));
-    }
+    return IsWithoutUser(p_place) && !p_place.IsResting() &&
+           m_role.State<NetworkSetup>().Now() >= p_place.Since + SECONDS_TO_LOG_IN;
 }
 
-void EntityConnection::Refuse(const std::shared_ptr<Peer>& p_caller) {
-    JDebug::LogError("ClientIdGenerator TryGetUniqueClientID Error with : " +
-                     std::string(NameOf(p_caller->ClientType())));
+/// An address gets none of the last tenth of the places while it has a client without a login, an id that rests, or as
+/// many places as are free. Otherwise, one person could keep everybody else out: with silent connections, by calling
+/// again and again, or with a hundred accounts.
+bool EntityConnection::MayHavePlace(const Peer& p_caller) const {
+    const uint32_t address = p_caller.Address();
+    const size_t free = FreePlaces();
+    const bool isLastTenth = free <= std::max<size_t>(m_ids.Places() / 10, 1);
+    if (!isLastTenth || address == 0 || !IsPlayer(p_caller.ClientType())) return true;
+    size_t taken = 0;
+    for (const Place& place : m_places) {
+        if (place.Connection->Address() != address) continue;
+        if (IsWithoutUser(place)) return false;
+        ++taken;
+    }
+    return std::ranges::count(m_waiting, address, &Peer::Address) == 0 && (taken == 0 || taken < free);
+}
+
+/// When no place is free, slow clients leave: first the oldest one of the address that has most of them. That happens
+/// before somebody needs the place, because an id rests before its next owner gets it.
+void EntityConnection::MakeRoom() {
+    const size_t resting = std::ranges::count_if(m_places, &Place::IsResting);
+    if (!m_ids.GeneratorReady() || FreePlaces() + resting > m_waiting.size()) return;
+    std::vector<Place*> slow;
+    size_t withoutUser = 0;
+    for (Place& place : m_places) {
+        withoutUser += IsWithoutUser(place);
+        if (IsSlow(place)) slow.push_back(&place);
+    }
+    const auto leaver = FirstOfBusiest(slow, [](const Place* p_place) { return p_place->Connection->Address(); });
+    if (leaver != slow.end())
+        PutOut(**leaver);
+    else if (m_waiting.size() > withoutUser)
+        Refuse(m_waiting.back());
+}
+
+void EntityConnection::PutOut(Place& p_place) {
+    JDebug::LogWarning("A client without a user makes room for another");
+    p_place.Connection->Disconnect();
+    ConnectionClosed(*p_place.Connection);
+}
+
+void EntityConnection::Refuse(std::shared_ptr<Peer> p_caller) {
+    const size_t free = FreePlaces();
+    if (free == 0)
+        JDebug::LogError("ClientIdGenerator TryGetUniqueClientID Error with : " +
+                         std::string(NameOf(p_caller->ClientType())));
+    int ofAddress = 0;
+    for (Place& place : m_places) {
+        if (place.Connection->Address() != p_caller->Address()) continue;
+        ++ofAddress;
+        if (IsSlow(place)) PutOut(place);  // so the next caller of this address may come in
+    }
     JDebug::LogWarning(
-        Format("All %zu places are taken. A relay adds more: docs/hosting.md", m_ids.Places() - PlacesKeptForRelays()));
+        Format("No place for a caller from %s: of %zu places, %zu are free and this address has %d. A "
+               "relay adds more: docs/hosting.md",
+               p_caller->AddressText().c_str(), m_ids.Places(), free, ofAddress));
     std::erase(m_waiting, p_caller);
     p_caller->Refuse();
 }
 
 void EntityConnection::ConnectionClosed(Peer& p_peer) {
     std::erase_if(m_waiting, [&](const auto& p_waiting) { return p_waiting.get() == &p_peer; });
-    const bool isStranger =
-        std::erase_if(m_strangers, [&](const Stranger& p_one) { return p_one.Connection.get() == &p_peer; });
     NetworkEntity* peerEntity = m_role.network.Find<Indices::NetworkPeer>(GetUniquePeerId(m_holderId, p_peer));
     if (!peerEntity || peerEntity->Is<Destroyed>()) return;
     const uint16_t clientId = peerEntity->Get<NetworkPeer>().DefaultNetworkClientId;
-    const double freeFrom =
-        m_role.State<NetworkSetup>().Now() + (m_role.IsRelay() ? m_ids.REST_ON_RELAY : m_ids.REST_ON_SERVER);
-    if (p_peer.Address() != 0 && isStranger) m_leftLately.push_back({p_peer.Address(), freeFrom});
+    for (Place& place : m_places)
+        if (place.Connection.get() == &p_peer)
+            place.FreeFrom = m_role.State<NetworkSetup>().Now() + (m_role.IsRelay() ? REST_ON_RELAY : REST_ON_SERVER);
     Forget(*peerEntity);
-    m_ids.AddUniqueClientID(clientId, freeFrom);
     m_ids.RemoveRelayAllocatedRange(clientId);
     if (!m_role.IsRelay()) return;
     if (clientId == SERVER_ID) return StartOver();
@@ -173,8 +187,6 @@ void EntityConnection::Forget(NetworkEntity& p_peerEntity) {
 /// server that is full, or has another version, would refuse it again at once, so then there is a pause.
 void EntityConnection::StartOver() {
     const bool isRefused = !m_ids.GeneratorReady();
-    m_leftLately.clear();
-    m_strangers.clear();
     m_ids.Reset();
     m_role.State<NetworkPeerResolver>().OwnClientId = 0;
     m_role.State<InputService>().Clear();
@@ -188,7 +200,7 @@ void EntityConnection::StartOver() {
 
 void EntityConnection::Stop() {
     m_waiting.clear();
-    m_strangers.clear();
+    m_places.clear();
     for (NetworkEntity& entity : m_role.network.GetGroup(AllOf<NetworkPeer>())) {
         if (entity.Get<NetworkPeer>().NetworkHolderEntityId != m_holderId) continue;
         entity.Get<NetworkPeer>().Peer->Disconnect();

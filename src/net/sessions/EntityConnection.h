@@ -1,7 +1,9 @@
 // The rest of the game knows connections as entities of the Network context: one with `NetworkPeer` for each direct
 // connection, one with `NetworkClient` for each client id, also for those behind a relay.
 #pragma once
+#include <cmath>
 #include <deque>
+#include <limits>
 #include <map>
 #include <mutex>
 #include <string>
@@ -22,39 +24,44 @@ void Disconnect(Contexts& p_server, const NetworkEntity& p_client, const std::st
 /// The first plugin of every manager. The holder is the id of the entity that holds the manager.
 class EntityConnection final : public Plugin {
 public:
+    /// For so many seconds, the id of a client that has left is not given to anybody: by then all roles have heard that
+    /// its owner has left.
+    static constexpr double REST_ON_SERVER = 0.5, REST_ON_RELAY = 5;
+
     EntityConnection(Contexts& p_role, uint32_t p_holderId);
 
 private:
+    /// A client's place on this server or relay, until its id may have another owner.
+    struct Place {
+        std::shared_ptr<Peer> Connection;
+        uint16_t ClientId;
+        double Since;
+        double FreeFrom = std::numeric_limits<double>::infinity();
+
+        bool IsResting() const { return std::isfinite(FreeFrom); }
+    };
+
     void NewConnection(const std::shared_ptr<Peer>& p_peer) override;
     void ConnectionClosed(Peer& p_peer) override;
     void Update() override;
     void Stop() override;
 
-    size_t PlacesKeptForRelays() const;
-    bool MayTakePlace(const Peer& p_peer, double p_now) const;
+    size_t FreePlaces() const;
+    bool IsWithoutUser(const Place& p_place) const;
+    bool IsSlow(const Place& p_place) const;
+    bool MayHavePlace(const Peer& p_caller) const;
     void Accept(const std::shared_ptr<Peer>& p_peer, uint16_t p_clientId);
-    void MakeRoom(double p_now);
-    void Refuse(const std::shared_ptr<Peer>& p_caller);
+    void MakeRoom();
+    void PutOut(Place& p_place);
+    void Refuse(std::shared_ptr<Peer> p_caller);
     void Forget(NetworkEntity& p_peerEntity);
     void StartOver();
 
     Contexts& m_role;
     UniqueClientIdGenerator& m_ids;
     const uint32_t m_holderId;
-    std::deque<std::shared_ptr<Peer>> m_waiting;  // for an id
-
-    /// A client that has an id and hasn't logged in yet.
-    struct Stranger {
-        std::shared_ptr<Peer> Connection;
-        uint16_t ClientId;
-        double Since;
-    };
-    std::deque<Stranger> m_strangers;  // the oldest first
-    struct LateStranger {
-        uint32_t Address;
-        double IdRestsUntil;
-    };
-    std::deque<LateStranger> m_leftLately;
+    std::vector<Place> m_places;                  // the oldest first
+    std::deque<std::shared_ptr<Peer>> m_waiting;  // for a place
 };
 
 /// A server learns of a client behind a relay from its first input.

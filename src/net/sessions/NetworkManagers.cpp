@@ -3,11 +3,8 @@
 #include "core/components/Components.h"
 #include "core/systems/Scheduled.h"
 #include "core/types/TypeTable.h"
-#include "data/body/Players.h"
 #include "data/net/NetworkConfig.h"
 #include "data/replication/Snapshots.h"
-#include "data/ui/Overlays.h"
-#include "data/world/Episodes.h"
 #include "net/inputs/InputService.h"
 #include "net/sessions/EntityConnection.h"
 #include "net/sessions/NetworkSetup.h"
@@ -22,29 +19,6 @@ void AddNetworkReleases(TypeTable& p_types) {
         if (p_holder.NetworkManager) p_holder.NetworkManager->Dispose();
     });
 }
-
-/// State of a role. Where UDP is blocked, the transport finds that out within some seconds. The next server is called
-/// over TCP at once, unless UDP has come back. A connection that was lost may mean another network, so then UDP has its
-/// chance again.
-struct WayToServers {
-    bool IsOverTcp = false;
-    double MayReturnFrom = 0;
-
-    void Note(const NetworkManager& p_ended, double p_now) {
-        const bool mayTryUdp = p_ended.IsUdpOpen() && p_now >= MayReturnFrom;
-        IsOverTcp = p_ended.Protocol() == EProtocol::Tcp && p_ended.WasConnected() && !mayTryUdp &&
-                    p_ended.GetClientConnectionError()->Reason != EDisconnectReason::Timeout;
-    }
-    bool MayReturnToUdp(const NetworkManager& p_manager, double p_now) const {
-        return p_manager.Protocol() == EProtocol::Tcp && p_manager.IsConnected() && p_manager.IsUdpOpen() &&
-               p_now >= MayReturnFrom;
-    }
-    /// A network may let only some datagrams through, so there is a long pause before the next time.
-    void ReturnToUdp(double p_now) {
-        constexpr double PAUSE_SECONDS = 600;
-        *this = {.MayReturnFrom = p_now + PAUSE_SECONDS};
-    }
-};
 
 struct NetworkManagerCreator : DrovSystem {
     static constexpr auto Whom = AllOf<NetworkOptions>().NoneOf<NetworkHolder>();
@@ -106,8 +80,7 @@ private:
             p_manager.AddPlugin(std::make_shared<InputReceiver>(Role()));
         }
         if (Setup().MakeSnapshotReceiver) p_manager.AddPlugin(Setup().MakeSnapshotReceiver(Role()));
-        p_manager.StartClient(p_options.Address.value_or(""), p_options.Port, p_options.ClientType,
-                              Role().State<WayToServers>().IsOverTcp ? EProtocol::Tcp : EProtocol::Udp);
+        p_manager.StartClient(p_options.Address.value_or(""), p_options.Port, p_options.ClientType);
     }
 
     bool m_hadIds = true;
@@ -120,15 +93,8 @@ struct NetworkUpdater : DrovSystem {
     void Update(NetworkEntity& p_endpoint) {
         const std::shared_ptr<NetworkManager> manager = p_endpoint.Get<NetworkHolder>().NetworkManager;
         if (!manager || p_endpoint.Is<Destroyed>()) return;
-        auto& way = Role().State<WayToServers>();
-        if (IsClient() && way.MayReturnToUdp(*manager, Setup().Now()) && IsOnWayToVillage()) {
-            JDebug::Log("UDP works again, so the client leaves the TCP bridge");
-            way.ReturnToUdp(Setup().Now());
-            return p_endpoint.Set<Destroyed>(true);
-        }
         if (manager->IsServer() || manager->IsConnected() || !manager->ConnectionFailed()) return manager->Update();
         const ClientConnectionError& error = *manager->GetClientConnectionError();
-        way.Note(*manager, Setup().Now());
         std::string text = "Client connection error (" + error.ToString() + ")";
         if (IsRelay() && !manager->WasConnected() && error.Reason == EDisconnectReason::Timeout)
             text += ": the server is not there, or its option --relay-hosts doesn't name this machine";
@@ -137,16 +103,9 @@ struct NetworkUpdater : DrovSystem {
         const bool isSentOn = IsClient() && error.Reason == EDisconnectReason::RemoteConnectionClose;
         isSentOn || isFull ? JDebug::LogWarning(text) : JDebug::LogError(text);
         Network().ReplaceUnique<LastConnectionError>(
-            {isFull ? EConnectionErrorType::Full : EConnectionErrorType::NetworkManager, Setup().Now()});
+            {isFull ? EConnectionErrorType::Full : EConnectionErrorType::NetworkManager,
+             Role().State<NetworkSetup>().Now()});
         p_endpoint.Set<Destroyed>(true);
-    }
-
-private:
-    const NetworkSetup& Setup() const { return Role().State<NetworkSetup>(); }
-    /// Behind the loading screen, nobody notices that the connection is another one.
-    bool IsOnWayToVillage() const {
-        const GameEntity* player = LocalPlayerOf(Game());
-        return player && player->Is<Episodes::InHQ>() && UI::IsLoadingScreenUp(UI());
     }
 };
 

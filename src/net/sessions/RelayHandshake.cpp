@@ -56,7 +56,7 @@ struct RelayClientIdRangeSender : DrovSystem {
 
     void Update(NetworkEntity& p_self) {
         if (p_self.Get<MyClientId>().Value != 0)
-            CreateInput<RelayClientIdRange>(Role(), {CLIOptions::MaxClientsRelay(), WireNumber()});
+            CreateInput<RelayClientIdRange>(Role(), {CLIOptions::MaxClientsRelay(), WIRE_NUMBER});
     }
 };
 

@@ -12,7 +12,7 @@ void UniqueClientIdGenerator::SetIdRange(ClientIdRange p_range) {
     if (GeneratorReady()) return;
     m_range = p_range;
     if (!GeneratorReady()) return;
-    for (int id = p_range.Min; id <= p_range.Max; ++id) m_free.push_back({static_cast<uint16_t>(id), 0});
+    for (int id = p_range.Min; id <= p_range.Max; ++id) m_free.push_back(static_cast<uint16_t>(id));
 }
 
 void UniqueClientIdGenerator::Reset() {
@@ -20,21 +20,20 @@ void UniqueClientIdGenerator::Reset() {
     m_free.clear();
 }
 
-std::optional<uint16_t> UniqueClientIdGenerator::TryGetUniqueClientID(double p_now) {
-    if (!HasFreeId(p_now)) {
+std::optional<uint16_t> UniqueClientIdGenerator::TryGetUniqueClientID() {
+    if (m_free.empty()) {
         JDebug::LogWarning(GeneratorReady() ? "TryGetUniqueClientID all unique Client ID was allocated"
                                             : "Generator is not ready");
         return std::nullopt;
     }
-    const uint16_t id = m_free.front().Id;
+    const uint16_t id = m_free.front();
     m_free.pop_front();
     JDebug::Log(Format("ClientIdGenerator new ID %d", id));
     return id;
 }
 
-void UniqueClientIdGenerator::AddUniqueClientID(uint16_t p_id, double p_freeFrom) {
-    if (m_range.Contains(p_id) && std::ranges::find(m_free, p_id, &FreeId::Id) == m_free.end())
-        m_free.push_back({p_id, p_freeFrom});
+void UniqueClientIdGenerator::AddUniqueClientID(uint16_t p_id) {
+    if (m_range.Contains(p_id) && std::ranges::find(m_free, p_id) == m_free.end()) m_free.push_back(p_id);
 }
 
 ClientIdRange UniqueClientIdGenerator::AllocatedRange(uint16_t p_owner) const {

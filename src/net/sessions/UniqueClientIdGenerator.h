@@ -1,6 +1,5 @@
 // Client ids: a server numbers its own peers from 2 to 100, and lends ranges of the rest to its relays.
 #pragma once
-#include <algorithm>
 #include <cstdint>
 #include <deque>
 #include <map>
@@ -10,13 +9,11 @@
 
 namespace Drovix::Networking {
 
-/// State of a role. Main thread only. Times are those of `NetworkSetup::Now`.
+/// State of a role. Main thread only.
 class UniqueClientIdGenerator {
 public:
     static constexpr ClientIdRange OF_SERVER = {2, 100};
     static constexpr ClientIdRange FOR_RELAYS = {101, 65533};
-    /// For so many seconds a returned id is not given to anybody: by then all roles have heard that its owner has left.
-    static constexpr double REST_ON_SERVER = 0.5, REST_ON_RELAY = 5;
 
     bool GeneratorReady() const { return m_range.Min != 0 && m_range.Max != 0; }
     /// Sets the ids that this role gives to clients. Does nothing when it has them already.
@@ -24,17 +21,12 @@ public:
     void Reset();
 
     /// Takes the id that has been free for the longest time. When there is none, the log says why.
-    std::optional<uint16_t> TryGetUniqueClientID(double p_now);
+    std::optional<uint16_t> TryGetUniqueClientID();
     /// Takes an id back whose owner has left. A number that is not among the ids of this role is ignored.
-    void AddUniqueClientID(uint16_t p_id, double p_freeFrom);
-    bool HasFreeId(double p_now) const { return !m_free.empty() && m_free.front().From <= p_now; }
-    size_t FreeIds(double p_now) const {
-        return std::ranges::count_if(m_free, [&](const FreeId& p_id) { return p_id.From <= p_now; });
-    }
+    void AddUniqueClientID(uint16_t p_id);
+    size_t FreeIds() const { return m_free.size(); }
     /// How many clients this role can have.
     size_t Places() const { return GeneratorReady() ? m_range.Max - m_range.Min + 1 : 0; }
-    /// Includes the ids that still rest.
-    size_t UnusedIds() const { return m_free.size(); }
 
     /// Lends the first free range of that length. A relay that asks again gets the same range. Zeros when there is
     /// none.
@@ -44,13 +36,8 @@ public:
     void RemoveRelayAllocatedRange(uint16_t p_owner) { m_allocated.erase(p_owner); }
 
 private:
-    struct FreeId {
-        uint16_t Id;
-        double From;
-    };
-
     ClientIdRange m_range;
-    std::deque<FreeId> m_free;
+    std::deque<uint16_t> m_free;
     std::map<uint16_t, ClientIdRange> m_allocated;  // by the id of the relay
 };
 

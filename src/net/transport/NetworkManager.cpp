@@ -53,11 +53,10 @@ bool NetworkManager::StartServer(int32_t p_port, EClientType p_clientType, EProt
     return true;
 }
 
-void NetworkManager::StartClient(const std::string& p_address, int32_t p_port, EClientType p_clientType,
-                                 EProtocol p_protocol) {
+void NetworkManager::StartClient(const std::string& p_address, int32_t p_port, EClientType p_clientType) {
     m_clientConnectionError.reset();
     try {
-        m_provider->StartClient(p_address, p_port, p_clientType, p_protocol);
+        m_provider->StartClient(p_address, p_port, p_clientType, EProtocol::Udp);
         m_startTime = m_clock();
     } catch (const NetworkStartError& error) {
         JDebug::LogError(error.what());

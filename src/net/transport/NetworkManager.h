@@ -47,9 +47,9 @@ public:
 
     /// False when the port cannot be opened: that is logged, and a later try may succeed.
     [[nodiscard]] bool StartServer(int32_t p_port, EClientType p_clientType, EProtocol p_protocol);
-    /// A failure that comes at once is a ClientConnectionError too.
-    void StartClient(const std::string& p_address, int32_t p_port, EClientType p_clientType,
-                     EProtocol p_protocol = EProtocol::Udp);
+    /// Calls the server over UDP, and over TCP if it doesn't answer. A failure that comes at once is a
+    /// ClientConnectionError too.
+    void StartClient(const std::string& p_address, int32_t p_port, EClientType p_clientType);
     void StopServer() { Stop(); }
     void StopClient() { Stop(); }
     void Dispose() { Stop(); }
@@ -64,7 +64,6 @@ public:
     int32_t Port() const { return m_provider->Port(); }
     bool IsConnected() const { return m_provider->IsConnected(); }
     EProtocol Protocol() const { return m_provider->Protocol(); }
-    bool IsUdpOpen() const { return m_provider->IsUdpOpen(); }
     EClientType ClientType() const { return m_provider->ClientType(); }
 
     /// Stays true after the connection was lost.

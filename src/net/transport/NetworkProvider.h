@@ -42,8 +42,6 @@ public:
     virtual bool IsConnected() const = 0;
     /// A caller may change from UDP to TCP until it is connected.
     virtual EProtocol Protocol() const = 0;
-    /// For a caller over TCP: true when its server has answered over UDP meanwhile.
-    virtual bool IsUdpOpen() const = 0;
     virtual EClientType ClientType() const = 0;
     virtual std::vector<std::shared_ptr<IPeer>> PeerList() const = 0;
 

@@ -5,6 +5,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <string>
 
 #include "core/base/Flow.h"
 #include "net/transport/Fragments.h"
@@ -30,6 +31,8 @@ public:
     /// Stands for the address of the remote machine. Callers of one address share limits. 0: this machine, which has
     /// none.
     virtual uint32_t Address() const { return 0; }
+    /// For the log.
+    virtual std::string AddressText() const { return "this machine"; }
     /// Seconds to the remote side and back, with the usual jitter, as the transport measures it; 0 while unknown.
     virtual float RoundTrip() const { return 0; }
     /// The largest datagram that is sent in one piece.
@@ -53,6 +56,7 @@ public:
     int32_t Id() const { return m_peerImplementation->Id(); }
     EClientType ClientType() const { return m_peerImplementation->ClientType(); }
     uint32_t Address() const { return m_peerImplementation->Address(); }
+    std::string AddressText() const { return m_peerImplementation->AddressText(); }
     float RoundTrip() const { return m_peerImplementation->RoundTrip(); }
     void Disconnect() { m_peerImplementation->Disconnect(); }
     void Refuse() { m_peerImplementation->Refuse(); }

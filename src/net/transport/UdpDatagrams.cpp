@@ -60,28 +60,16 @@ std::optional<ConnectRequest> ReadConnectRequest(std::span<const uint8_t> p_data
     return request;
 }
 
-std::vector<uint8_t> MakeConnectRequest(EClientType p_type, uint32_t p_connectId) {
-    constexpr size_t HEADER_SIZE = offsetof(ENetProtocolHeader, sentTime), START = HEADER_SIZE + NUMBER_SIZE;
-    const uint16_t nobody = htons(ENET_PROTOCOL_MAXIMUM_PEER_ID);
-    ENetProtocolConnect command{};
-    command.header.command = uint8_t{ENET_PROTOCOL_COMMAND_CONNECT};
-    command.connectID = p_connectId;
-    command.data = htonl(RequestData(p_type, 0));
-    std::vector<uint8_t> bytes(START + sizeof command);
-    std::memcpy(bytes.data(), &nobody, HEADER_SIZE);
-    std::memcpy(&bytes[START], &command, sizeof command);
-    return bytes;
-}
-
-bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage, int p_mostAhead) {
+std::optional<int> CountMessages(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage, int p_mostAhead) {
     std::span<const uint8_t> rest = CommandsOf(p_datagram);
+    int messages = 0;
     // The library never sends more at once. For each acknowledgement it walks through all that it has sent, so somebody
     // who sends thousands of them could keep it busy.
     for (int room = ENET_PROTOCOL_MAXIMUM_PACKET_COMMANDS; !rest.empty(); --room) {
-        if (room == 0) return false;
+        if (room == 0) return std::nullopt;
         const uint8_t kind = rest[0] & ENET_PROTOCOL_COMMAND_MASK;
         size_t size = enet_protocol_command_size(kind);
-        if (size == 0 || rest.size() < size) return false;
+        if (size == 0 || rest.size() < size) return std::nullopt;
         switch (kind) {
             case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: {
                 const uint16_t number =
@@ -89,24 +77,26 @@ bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage, i
                 // Numbers begin again at 0 after the largest one. Messages up to p_lastMessage are repetitions, which
                 // the library drops.
                 const auto ahead = static_cast<int16_t>(number - p_lastMessage);
-                if (ahead > p_mostAhead) return false;
+                if (ahead > p_mostAhead) return std::nullopt;
                 size += ReadUshort(rest.subspan(offsetof(ENetProtocolSendReliable, dataLength)));
+                ++messages;
                 break;
             }
             case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED:
                 size += ReadUshort(rest.subspan(offsetof(ENetProtocolSendUnsequenced, dataLength)));
+                ++messages;
                 break;
             // Our programs never send these: they split large datagrams themselves, and their unreliable ones have no
             // order.
             case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE:
             case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT:
             case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
-                return false;
+                return std::nullopt;
         }
-        if (rest.size() < size) return false;
+        if (rest.size() < size) return std::nullopt;
         rest = rest.subspan(size);
     }
-    return true;
+    return messages;
 }
 
 }

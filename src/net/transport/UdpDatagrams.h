@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <optional>
 #include <span>
-#include <vector>
 
 #include "data/net/EndpointTypes.h"
 
@@ -27,13 +26,11 @@ struct ConnectRequest {
 };
 /// None when the datagram is no correct request.
 std::optional<ConnectRequest> ReadConnectRequest(std::span<const uint8_t> p_datagram);
-/// A request without a cookie. A listener answers it only with a cookie.
-std::vector<uint8_t> MakeConnectRequest(EClientType p_type, uint32_t p_connectId);
 
-/// True when one of our programs could have sent this datagram of a connection. `p_lastMessage` is the number of the
-/// last reliable message that was handed over. Messages more than `p_mostAhead` ahead of it are refused: they would
-/// wait in a list that the library searches from one end, so a few of them could keep a server busy. Honest peers send
-/// such a message again later.
-bool IsAcceptable(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage, int p_mostAhead);
+/// The number of messages in a datagram of a connection, or none when none of our programs could have sent it.
+/// `p_lastMessage` is the number of the last reliable message that was handed over. Messages more than `p_mostAhead`
+/// ahead of it are refused: they would wait in a list that the library searches from one end, so a few of them could
+/// keep a server busy. Honest peers send such a message again later.
+std::optional<int> CountMessages(std::span<const uint8_t> p_datagram, uint16_t p_lastMessage, int p_mostAhead);
 
 }

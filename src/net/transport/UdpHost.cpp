@@ -201,7 +201,6 @@ void UdpHost::TakeTurn() {
     SendOutgoing();
     if (std::exchange(m_hasNewCookie, false) && m_host->peers[0].state == ENET_PEER_STATE_CONNECTING) Call();
     KeepResending();
-    if (!m_admission) CheckLine();
     CountBytes();
 }
 
@@ -322,22 +321,6 @@ void UdpHost::KeepResending() {
     }
 }
 
-/// For a caller: checks whether its server has become silent.
-void UdpHost::CheckLine() {
-    ENetPeer& server = m_host->peers[0];
-    if (server.state != ENET_PEER_STATE_CONNECTED) return;
-    if (m_line.IsCut()) {
-        Disconnected(server, EDisconnectReason::Timeout);
-        enet_peer_reset(&server);
-    } else if (m_line.IsTimeToAsk(m_host->serviceTime)) {
-        // The number stays until the answer comes, which can take longer than the pause between two questions.
-        if (m_question == 0) m_question = std::max(randombytes_random(), 1u);
-        std::vector<uint8_t> bytes = MakeConnectRequest(m_clientType, m_question);
-        const ENetBuffer buffer{.data = bytes.data(), .dataLength = bytes.size()};
-        enet_socket_send(m_host->socket, &m_server, &buffer, 1);
-    }
-}
-
 void UdpHost::Handle(ENetEvent& p_event) {
     switch (p_event.type) {
         case ENET_EVENT_TYPE_CONNECT:
@@ -449,10 +432,7 @@ bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_f
     }
     if (m_admission) return MayConnect(p_datagram, p_from);
     const std::optional<Challenge> challenge = Challenge::Read(p_datagram);
-    if (challenge && m_question != 0 && challenge->ConnectId == m_question) {
-        m_question = 0;
-        m_line.Answered();
-    } else if (challenge && challenge->ConnectId == m_host->peers[0].connectID) {
+    if (challenge && challenge->ConnectId == m_host->peers[0].connectID) {
         // A machine with several addresses may answer from another one than the one that was called. On Debian, even a
         // machine's own name stands for 127.0.1.1. The next call goes where the answer came from.
         m_server.host = p_from.sin_addr.s_addr;
@@ -463,17 +443,20 @@ bool UdpHost::IsWelcome(std::span<const uint8_t> p_datagram, const Endpoint& p_f
 }
 
 bool UdpHost::IsWelcomeFrom(ENetPeer& p_peer, std::span<const uint8_t> p_datagram) {
-    m_line.Heard(m_host->serviceTime);
     Connection& connection = ConnectionOf(p_peer);
+    // A connection without channels is ending, and the library accepts only its acknowledgement.
+    const std::optional<int> messages =
+        p_peer.channels ? CountMessages(p_datagram, p_peer.channels[0].incomingReliableSequenceNumber,
+                                        m_admission ? MAX_MESSAGES_AHEAD_AT_LISTENER : MAX_MESSAGES_AHEAD)
+                        : 0;
     // This doesn't use the library's clock, which begins again at 0 after 49 days.
     if (connection.IsPlayer() &&
-        !connection.Datagrams.TryAdd(1, UdpPeer::DATAGRAMS_OF_PLAYER, Engine::SecondsSinceStart())) {
+        !connection.Datagrams.TryAdd(std::max(messages.value_or(0), 1), UdpPeer::DATAGRAMS_OF_PLAYER,
+                                     Engine::SecondsSinceStart())) {
         PutOut(p_peer);
         return false;
     }
-    // A connection without channels is ending, and the library accepts only its acknowledgement.
-    return !p_peer.channels || IsAcceptable(p_datagram, p_peer.channels[0].incomingReliableSequenceNumber,
-                                            m_admission ? MAX_MESSAGES_AHEAD_AT_LISTENER : MAX_MESSAGES_AHEAD);
+    return messages.has_value();
 }
 
 bool UdpHost::MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_from) {

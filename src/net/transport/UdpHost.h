@@ -13,7 +13,6 @@
 #include <vector>
 
 #include "net/transport/AddressProof.h"
-#include "net/transport/LineWatch.h"
 #include "net/transport/UdpPeer.h"
 
 namespace Drovix::Networking::Udp {
@@ -131,7 +130,6 @@ private:
     bool MayConnect(std::span<const uint8_t> p_request, const Endpoint& p_from);
     bool MakeRoomFor(const Endpoint& p_caller);
     void Call();
-    void CheckLine();
     static int Intercept(ENetHost* p_host, ENetEvent* p_event);
 
     std::shared_ptr<UdpPeer> MakePeer(const ENetPeer& p_peer, EClientType p_type);
@@ -154,8 +152,6 @@ private:
     uint32_t m_cookie = 0;
     bool m_hasNewCookie = false;
     std::atomic<bool> m_isAnswered = false;
-    LineWatch m_line;
-    uint32_t m_question = 0;  ///< to the server, when it is silent; 0: answered
 
     Receiver m_receiver;
     std::shared_ptr<TransportRequests> m_requests = std::make_shared<TransportRequests>();

@@ -157,7 +157,6 @@ void UdpNetworkProvider::StartClient(const std::string& p_address, int32_t p_por
                 ", protocol:" + std::string(NameOf(p_protocol)) + ")");
 
     m_protocol = p_protocol;
-    m_isUdpOpen = false;
     // The look-up runs on a thread of its own, because name servers that don't answer take many seconds.
     m_lookup = Engine::StartDetached([p_address, port = CheckedPort(p_port)] { return Resolve(p_address, port); });
 }
@@ -204,27 +203,6 @@ void UdpNetworkProvider::TurnToTcpIfUdpIsBlocked() {
     m_host = Open<UdpHost>(StartBridgeTo(m_server), m_clientType, MakeReceiver());
 }
 
-/// Asks the server over UDP, once a minute, to find out whether UDP works again: the network may have been busy for a
-/// moment, or it is another one now. Over TCP each lost datagram holds up all later ones, so a player shouldn't stay
-/// there for good. The server answers this question without a place for the asker.
-void UdpNetworkProvider::AskWhetherUdpIsOpen() {
-    constexpr double PAUSE_SECONDS = 60;
-    constexpr uint32_t QUESTION = 1;
-    if (m_isServer || m_isUdpOpen || m_protocol != EProtocol::Tcp || m_udpPeers.empty()) return;
-    std::array<uint8_t, 64> answer;
-    if (const ssize_t size = m_knock ? recv(m_knock.Handle(), answer.data(), answer.size(), 0) : 0; size > 0) {
-        const auto challenge = Challenge::Read(std::span(answer).first(size));
-        m_isUdpOpen = challenge && challenge->ConnectId == QUESTION;
-    }
-    const double now = Engine::SecondsSinceStart();
-    if (now < m_nextKnock) return;
-    m_nextKnock = now + PAUSE_SECONDS;
-    m_knock = Socket(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
-    connect(m_knock.Handle(), reinterpret_cast<const sockaddr*>(&m_server), sizeof m_server);
-    const std::vector<uint8_t> question = MakeConnectRequest(m_clientType, QUESTION);
-    send(m_knock.Handle(), question.data(), question.size(), 0);
-}
-
 Endpoint UdpNetworkProvider::StartBridgeTo(const Endpoint& p_server) {
     try {
         m_udpNetWrapper = std::make_unique<UdpNetWrapper>(CLIENT_TCP_BRIDGE_PORT, p_server);
@@ -267,7 +245,6 @@ UdpHost::Receiver UdpNetworkProvider::MakeReceiver() const {
 void UdpNetworkProvider::Update() {
     ConnectOnceFound();
     TurnToTcpIfUdpIsBlocked();
-    AskWhetherUdpIsOpen();
     // Listeners of an event may stop or restart this provider. Then the other events don't matter any more.
     const std::shared_ptr<UdpHost> host = m_host;
     while (host && host == m_host) {
@@ -300,7 +277,6 @@ void UdpNetworkProvider::Deliver(const UdpEvent& p_event) {
 void UdpNetworkProvider::OnPeerConnected(const std::shared_ptr<UdpPeer>& p_peer) {
     JDebug::Log("Peer connected (" + Describe(*p_peer) + ")");
     m_knock = {};
-    m_nextKnock = 0;
     m_udpPeers.emplace(p_peer->Id(), p_peer);
     m_receiver->NewConnection(p_peer);
 }

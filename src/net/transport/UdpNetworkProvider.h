@@ -32,7 +32,6 @@ public:
     int32_t Port() const override { return m_port; }
     bool IsConnected() const override { return m_host && (m_isServer || !m_udpPeers.empty()); }
     EProtocol Protocol() const override { return m_protocol; }
-    bool IsUdpOpen() const override { return m_isUdpOpen; }
     EClientType ClientType() const override { return m_clientType; }
     std::vector<std::shared_ptr<IPeer>> PeerList() const override;
 
@@ -56,7 +55,6 @@ private:
     void ConnectOnceFound();
     bool MayTurnToTcp() const;
     void TurnToTcpIfUdpIsBlocked();
-    void AskWhetherUdpIsOpen();
     Endpoint StartBridgeTo(const Endpoint& p_server);
 
     void Deliver(const UdpEvent& p_event);
@@ -75,9 +73,8 @@ private:
     EProtocol m_protocol = EProtocol::Udp;
     std::future<std::optional<Endpoint>> m_lookup;  ///< while a caller waits for the address
     Endpoint m_server{};                            ///< of a caller
-    Socket m_knock;                                 ///< asks the server over the other protocol
+    Socket m_knock;                                 ///< asks the server over TCP
     double m_nextKnock = 0;
-    bool m_isUdpOpen = false;
     std::unordered_map<int32_t, std::shared_ptr<UdpPeer>> m_udpPeers;  ///< by connection id
     std::unique_ptr<UdpNetWrapper> m_udpNetWrapper;                    ///< the TCP bridge, while one runs
     std::shared_ptr<UdpHost> m_host;                                   ///< none: stopped

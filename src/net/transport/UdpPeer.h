@@ -52,7 +52,8 @@ private:
 
 class UdpPeer final : public IPeer {
 public:
-    /// A client sends ten datagrams in a tick. Many more would only take the transport's time from the others.
+    /// A client sends some ten messages in a tick, and each counts as a datagram. Many more would only take the
+    /// transport's time from the others, so their sender loses its connection.
     static constexpr Pace DATAGRAMS_OF_PLAYER = {4000, 1500};
     /// With all headers, such a datagram fits every network path, even tunnels with 1,280 bytes.
     static constexpr int32_t MAX_PAYLOAD_SIZE = 1200;
@@ -64,6 +65,7 @@ public:
     float Lifetime() const override;
     EClientType ClientType() const override { return m_clientType; }
     uint32_t Address() const override { return CallerAt(AddressOf(m_remote)); }
+    std::string AddressText() const override { return ToString(m_remote); }
     float RoundTrip() const override { return static_cast<float>(m_roundTripMs) / 1000; }
     int32_t GetMaxPayloadSize(PacketMode) const override { return MAX_PAYLOAD_SIZE; }
     void Send(PacketMode p_mode, const Packet& p_packet) override;

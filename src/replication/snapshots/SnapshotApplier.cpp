@@ -47,7 +47,7 @@ struct SnapshotApplier : DrovSystem {
         ApplySnapshot(*newest.State, newest.Previous.get());
         const auto maxAge =
             static_cast<uint32_t>(Config().Unique<NetworkConfigComponent>().MaxSnapshotsAgeRetained.Ticks);
-        if (previousTick > maxAge) received.LetGoOlderThan(previousTick - maxAge);
+        if (previousTick > maxAge) received.RemoveOlderThan(previousTick - maxAge);
     }
 
 private:

@@ -23,14 +23,6 @@ public:
         m_snapshots.erase(m_snapshots.begin(), m_snapshots.lower_bound(p_tick));
     }
 
-    /// The same, but they go to the caller.
-    SnapshotCollection TakeOlderThan(uint32_t p_tick) {
-        SnapshotCollection old;
-        while (!m_snapshots.empty() && m_snapshots.begin()->first < p_tick)
-            old.m_snapshots.insert(m_snapshots.extract(m_snapshots.begin()));
-        return old;
-    }
-
     /// Asks from the newest one on, and removes the first that shall not stay and all that are older.
     void RemoveOldestUnless(auto p_mayStay) {
         for (auto snapshot = m_snapshots.end(); snapshot != m_snapshots.begin();)

@@ -30,10 +30,7 @@ void ReceivedSnapshots::Add(uint32_t p_tick, Snapshot p_snapshot) {
     // A minute of changes in a full hub has less, while the main thread stands still. So has the largest snapshot for a
     // relay. A hostile server could send more.
     constexpr size_t MAX_BYTES = 40 << 20;
-    SnapshotCollection<Snapshot> old;  // ends after the lock
     const std::lock_guard lock(m_mutex);
-    // The new one may come from another server, whose clock is behind.
-    old = m_snapshots.TakeOlderThan(std::exchange(m_oldestNeeded, 0));
     m_snapshots.Add(p_tick, std::move(p_snapshot));
     size_t bytes = 0;
     m_snapshots.RemoveOldestUnless(
@@ -44,13 +41,12 @@ void ReceivedSnapshots::StartAgainWith(uint32_t p_tick, Snapshot p_snapshot) {
     const std::lock_guard lock(m_mutex);
     m_snapshots = {};
     m_snapshots.Add(p_tick, std::move(p_snapshot));
-    m_oldestNeeded = 0;
     m_hasTickGoneBack = true;
 }
 
-void ReceivedSnapshots::LetGoOlderThan(uint32_t p_tick) {
+void ReceivedSnapshots::RemoveOlderThan(uint32_t p_tick) {
     const std::lock_guard lock(m_mutex);
-    if (!m_hasTickGoneBack) m_oldestNeeded = p_tick;
+    if (!m_hasTickGoneBack) m_snapshots.RemoveSnapshotOlderThan(p_tick);
 }
 
 void ReceivedSnapshots::Clear() {

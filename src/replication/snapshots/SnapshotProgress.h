@@ -27,15 +27,12 @@ public:
     void Add(uint32_t p_tick, Snapshot p_snapshot);
     /// The sender's clock was set back, so this snapshot replaces all others.
     void StartAgainWith(uint32_t p_tick, Snapshot p_snapshot);
-    /// Nobody refers to older ones any more. They have thousands of entities, so the receiver frees them when it adds
-    /// the next one, and the main thread doesn't wait for that.
-    void LetGoOlderThan(uint32_t p_tick);
+    void RemoveOlderThan(uint32_t p_tick);
     void Clear();
 
 private:
     mutable std::mutex m_mutex;  ///< of what follows
     SnapshotCollection<Snapshot> m_snapshots;
-    uint32_t m_oldestNeeded = 0;
     bool m_hasTickGoneBack = false;
 };
 

@@ -143,10 +143,6 @@ private:
         if (!value) return;
         const ComponentNumber number = m_sync.NumberOfKey(p_key);
         if (number == NO_NUMBER) throw SnapshotError(std::string(type->Class) + " is no component of Game");
-        if (value.Is<RemovedComponents>())
-            for (const int32_t index : value.As<RemovedComponents>().Indices)
-                if (index < 0 || std::cmp_greater_equal(index, m_sync.Types.Count()))
-                    throw SnapshotError("No component has the number " + std::to_string(index));
         p_entity.Put(number, std::move(value), m_tick);
     }
 

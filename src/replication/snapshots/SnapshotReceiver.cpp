@@ -5,6 +5,7 @@
 #include "core/systems/Contexts.h"
 #include "data/replication/Snapshots.h"
 #include "net/inputs/InputService.h"
+#include "replication/SyncComponents.h"
 #include "replication/snapshots/SnapshotFormat.h"
 
 namespace Drovix::Networking::Snapshots {
@@ -24,8 +25,10 @@ static std::shared_ptr<const SerializableEntity> Patched(const SerializableEntit
             entity->Put(component.Number, component.Value, p_tick);
             continue;
         }
+        // A newer server also names components that this game doesn't know.
+        const size_t known = SyncComponents::OfGame().Types.Count();
         for (const int32_t index : component.Value.As<RemovedComponents>().Indices)
-            entity->Put(static_cast<ComponentNumber>(index), {}, p_tick);
+            if (index >= 0 && std::cmp_less(index, known)) entity->Put(static_cast<ComponentNumber>(index), {}, p_tick);
     }
     return entity;
 }

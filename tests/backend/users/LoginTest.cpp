@@ -128,7 +128,7 @@ TEST(Login, IsOfNoUseToWhoeverPassesOnTheQuestion) {
     Contexts& thief = online.AddClient();
     const auto logIn = [&] {
         const uint64_t question = thief.State<LoginNews>().Question;
-        CreateInput<LoginSignature>(thief, {Engine::LoginProof::Sign(question, secret), WireNumber()});
+        CreateInput<LoginSignature>(thief, {Engine::LoginProof::Sign(question, secret), WIRE_NUMBER});
         CreateInput<Login>(thief, {.UserID = ann});
         return UserOf(online, 1) == ann;
     };
@@ -140,13 +140,11 @@ TEST(Login, IsOfNoUseToWhoeverPassesOnTheQuestion) {
 }
 
 TEST(Login, TurnsAwayClientsThatDoNotSpeakTheSameWire) {
-    constexpr uint64_t ONE_MEMBER = 1ull << 32;
     TestOnline online;
     const std::pair<LoginSignature, const char*> CASES[] = {
         {{"without a question"}, "it is older, so its player must install the newest one"},
-        {{"signed", WireNumber() - ONE_MEMBER}, "it is older, so its player must install the newest one"},
-        {{"signed", WireNumber() + ONE_MEMBER}, "this server is older, so install the newest one here"},
-        {{"signed", WireNumber() ^ 1}, "install the same one on both sides"}};
+        {{"signed", WIRE_NUMBER - 1}, "it is older, so its player must install the newest one"},
+        {{"signed", WIRE_NUMBER + 1}, "this server is older, so install the newest one here"}};
     for (int i = 0; i < std::ssize(CASES); ++i) {
         Contexts& client = online.AddClient();
         WAIT(online, client.State<LoginNews>().Question != 0);
@@ -156,8 +154,7 @@ TEST(Login, TurnsAwayClientsThatDoNotSpeakTheSameWire) {
     }
     const LoginNews& news = online.Match().Client().State<LoginNews>();
     EXPECT_EQ(news.OtherVersionUntil, 0);
-    CreateInput<LoginQuestion>(online.Server(), {.Value = 1, .Wire = WireNumber() + ONE_MEMBER},
-                               online.Match().ClientId(0));
+    CreateInput<LoginQuestion>(online.Server(), {.Value = 1, .Wire = WIRE_NUMBER + 1}, online.Match().ClientId(0));
     WAIT(online, news.OtherVersionUntil > 0);
 }
 

@@ -111,7 +111,7 @@ TEST(HostileClient, GetsNothingAndHarmsNobody) {
                                  .SourceId = victimId,
                                  .DataKey = key};
         server.Send(PacketMode::Unreliable, InputPacket(header, mischief.Make(*AllTypes().FindKey(key))));
-        // Otherwise, the attacker would soon lose its connection.
+        // Otherwise, most of them would get lost.
         match.Server().State<NetworkPeerResolver>().TryResolveClient(match.ClientId())->Inputs = {};
         if (i % 25 == 0) match.RunTicks(1);
     }
@@ -125,21 +125,6 @@ TEST(HostileClient, GetsNothingAndHarmsNobody) {
     EXPECT_EQ(match.Errors(), errors);
     fight.Hurt(1, 10);
     EXPECT_NE(victims(), before);
-}
-
-TEST(HostileClient, LosesItsConnectionAndNobodyElseDoes) {
-    using enum ETarget;
-    TestMatch match({Server, Client, Relay, Client, Client});
-    match.Connect();
-    const uint16_t neighbour = match.ClientId(2);
-    for (const int client : {0, 1}) {
-        const uint16_t id = match.ClientId(client);
-        EXPECT_TRUE(match.RunUntil([&] {
-            for (int i = 0; i < 100; ++i) Forge<Time::PingRequest>(match.Client(client), SERVER_ID, {});
-            return match.ClientId(client) != id;
-        })) << client;
-    }
-    EXPECT_EQ(match.ClientId(2), neighbour);
 }
 
 TEST(LateClient, IsNotTakenForAHostileOne) {
@@ -209,7 +194,7 @@ TEST(HostileClient, KeepsNobodyElseFromBeingHeard) {
     match.RunTicks(10);
     EXPECT_EQ(std::ranges::count(jumps.Lines, match.ClientId(1), &Heard<Jump>::Line::Source), TICKS);
     EXPECT_LE(static_cast<double>(jumps.Lines.size()),
-              TICKS + InputFlows::OF_CLIENT.AtOnce + InputFlows::OF_CLIENT.ASecond * TICKS / 30);
+              TICKS + AInputPlugin::OF_PLAYER.AtOnce + AInputPlugin::OF_PLAYER.ASecond * TICKS / 30);
 }
 
 }

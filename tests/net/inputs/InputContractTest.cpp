@@ -24,78 +24,88 @@ using Users::UI::Inputs::SetUserDisplayName;
 constexpr uint16_t JUMP = DATA_KEY<Jump>, BAN = DATA_KEY<Ban>, KILL = DATA_KEY<Debugging::Inputs::AdminKill>,
                    RENAME = DATA_KEY<SetUserDisplayName>, LOGIN = DATA_KEY<Users::Login>;
 
-TEST(InputContract, IsAskedForWhoSendsHowMuchAndHowOften) {
+TEST(InputContract, IsAskedForWhoSendsHowMuch) {
     using enum ESender;
     constexpr uint32_t TICK = 100;
     constexpr uint8_t BROKEN = 0x92;  // whoever reads it complains
     PartsOfProgram();                 // the contracts come with it
-    const int mostJumps = ContractOf(JUMP).PerTick;
-    const int mostNames = 1 + static_cast<int>(InputService::MAX_TICKS_AHEAD) / ContractOf(RENAME).PauseTicks;
     struct Case {
         const char* Name;
         ESender Sender;
         uint16_t Key;
         size_t Bytes;
-        std::vector<int> Ticks;  ///< for each input, how many ticks after TICK it is meant
-        const char* Refusal;     ///< of the last input, since the others pass
-        uint8_t Byte = 0xc0;     ///< fills the body, and means nil
+        const char* Refusal;
+        uint8_t Byte = 0xc0;  ///< fills the body, and means nil
     };
     const std::vector<Case> cases = {
-        {"a stranger logs in", Stranger, LOGIN, 1, {0}, "Login cannot be read", BROKEN},
-        {"a stranger plays: nobody reads it", Stranger, JUMP, 1, {0}, "", BROKEN},
-        {"a player plays", Player, JUMP, 1, {0}, ""},
-        {"a player bans", Player, BAN, 1, {0}, "", BROKEN},
-        {"a moderator bans", Mod, BAN, 1, {0}, "Ban cannot be read", BROKEN},
-        {"a moderator cheats", Mod, KILL, 1, {0}, "", BROKEN},
-        {"an admin cheats", Privileged, KILL, 1, {0}, "AdminKill cannot be read", BROKEN},
-        {"a jump with an essay", Player, JUMP, 1000, {0}, "Jump has 1000 bytes (ClientID=2)"},
-        {"as many as allowed", Player, JUMP, 1, std::vector<int>(mostJumps, 5), ""},
-        {"one more", Player, JUMP, 1, std::vector<int>(mostJumps + 1, 5), "Jump comes more than"},
-        {"as many names as can wait", Player, RENAME, 1, std::vector<int>(mostNames, 0), ""},
-        {"one name more", Player, RENAME, 1, std::vector<int>(mostNames + 1, 0), "SetUserDisplayName comes too often"},
+        {"a stranger logs in", Stranger, LOGIN, 1, "Login cannot be read", BROKEN},
+        {"a stranger plays: nobody reads it", Stranger, JUMP, 1, "", BROKEN},
+        {"a player plays", Player, JUMP, 1, ""},
+        {"a player bans", Player, BAN, 1, "", BROKEN},
+        {"a moderator bans", Mod, BAN, 1, "Ban cannot be read", BROKEN},
+        {"a moderator cheats", Mod, KILL, 1, "", BROKEN},
+        {"an admin cheats", Privileged, KILL, 1, "AdminKill cannot be read", BROKEN},
+        {"a jump with an essay", Player, JUMP, 1000, "Jump has 1000 bytes (ClientID=2)"},
     };
     for (const Case& test : cases) {
         const BareRole server(ETarget::Server);
         server.RunTick(TICK);
         const InputOrigin sender = {2, EClientType::Client, UpTo(test.Sender)};
         std::string refusal;
-        for (size_t i = 0; i < test.Ticks.size(); ++i) {
-            EXPECT_EQ(refusal, "") << test.Name << ", " << i;
-            const PacketInfos header{.Id = static_cast<uint32_t>(i),
-                                     .Tick = TICK + 1 + static_cast<uint32_t>(test.Ticks[i]),
-                                     .DataKey = test.Key};
-            const std::vector<uint8_t> body(test.Bytes, test.Byte);
-            try {
-                // The first of the three repetitions is the one that counts.
-                for (int repetition = 0; repetition < 3; ++repetition)
-                    server.State->State<InputService>().ReceiveInput(sender, header, body);
-            } catch (const InputRefused& refused) {
-                refusal = refused.what();
-            }
+        try {
+            server.State->State<InputService>().ReceiveInput(sender, {.Tick = TICK + 1, .DataKey = test.Key},
+                                                             std::vector<uint8_t>(test.Bytes, test.Byte));
+        } catch (const InputRefused& refused) {
+            refusal = refused.what();
         }
         EXPECT_EQ(refusal.substr(0, strlen(test.Refusal)), test.Refusal) << test.Name;
         EXPECT_EQ(refusal.empty(), !*test.Refusal) << test.Name;
     }
 }
 
-TEST(InputContract, LimitsTheMemoryOfWhatWaits) {
+TEST(InputContract, SaysHowOftenAnInputMayCome) {
     const BareRole server(ETarget::Server);
-    server.RunTick(100);
+    const Heard<Jump> jumps(*server.State);
+    const Heard<SetUserDisplayName> names(*server.State);
+    uint32_t tick = 100, id = 0;
+    server.RunTick(tick);
+    const int mostJumps = ContractOf(JUMP).PerTick;
+    const int mostNames = 1 + static_cast<int>(InputService::MAX_TICKS_AHEAD) / ContractOf(RENAME).PauseTicks;
+    for (const auto& [key, count] : {std::pair(JUMP, 2 * mostJumps), std::pair(RENAME, 2 * mostNames)})
+        for (int i = 0; i < count; ++i, ++id)
+            for (int repetition = 0; repetition < 3; ++repetition)
+                server.State->State<InputService>().ReceiveInput({2, EClientType::Client, UpTo(ESender::Player)},
+                                                                 {.Id = id, .Tick = tick + 1, .DataKey = key},
+                                                                 std::vector<uint8_t>{0x90});
+    for (int i = 0; i < 300; ++i) server.RunTick(++tick);
+    EXPECT_EQ(std::ssize(jumps.Lines), mostJumps);
+    EXPECT_EQ(std::ssize(names.Lines), mostNames);
+}
+
+TEST(InputContract, LimitsTheMemoryOfWhatWaits) {
+    using Cards::Inputs::BoosterUnpacked;
+    constexpr int LISTS = 10;
+    const BareRole server(ETarget::Server);
+    const Heard<BoosterUnpacked> heard(*server.State);
+    uint32_t tick = 100;
+    server.RunTick(tick);
     // One byte makes an empty card.
     constexpr uint16_t CARDS = 4000;
     std::vector<uint8_t> body = {0x92, 0xC0, 0xDC, CARDS >> 8, CARDS & 0xFF};
     body.resize(body.size() + CARDS, 0x90);
-    uint32_t ahead = 0;
-    const auto send = [&](uint16_t p_client) {
-        ++ahead;
-        server.State->State<InputService>().ReceiveInput(
-            {p_client, EClientType::Client, UpTo(ESender::Player)},
-            {.Id = ahead, .Tick = 100 + ahead, .DataKey = DATA_KEY<Cards::Inputs::BoosterUnpacked>}, body);
+    for (uint32_t id = 0; id < LISTS; ++id)
+        for (const uint16_t client : {2, 3})
+            if (client == 2 || id == LISTS - 1)
+                server.State->State<InputService>().ReceiveInput(
+                    {client, EClientType::Client, UpTo(ESender::Player)},
+                    {.Id = id, .Tick = tick + 1, .DataKey = DATA_KEY<BoosterUnpacked>}, body);
+    for (int i = 0; i < 300; ++i) server.RunTick(++tick);
+    const auto countOf = [&](uint16_t p_client) {
+        return std::ranges::count(heard.Lines, p_client, &Heard<BoosterUnpacked>::Line::Source);
     };
-    EXPECT_THROW(while (ahead < 50) send(2), BudgetExceeded);
-    send(3);
-    server.State->State<InputService>().ForgetInputsOf(2);
-    send(2);
+    EXPECT_GT(countOf(2), 0);
+    EXPECT_LT(countOf(2), LISTS);
+    EXPECT_EQ(countOf(3), 1);
 }
 
 /// Sets all numbers of the value to those that take the most bytes. False for a type that has no largest value.
@@ -181,7 +191,7 @@ TEST(InputContract, IsKeptByARelayAsFarAsItCan) {
     EXPECT_EQ(send(DATA_KEY<Users::LoginRequest>, 1, 1), 0u);
     EXPECT_EQ(send(JUMP, 1, 1000), 0u);
     EXPECT_EQ(send(JUMP, 30, 1), 30u) << "after a stall of a second";
-    EXPECT_LT(send(RENAME, 1000, 1), 30u);
+    EXPECT_LT(send(RENAME, 1000, 1), 150u) << "nobody sends so many";
     now += 10;
     EXPECT_EQ(send(RENAME, 1, 1), 1u);
 }

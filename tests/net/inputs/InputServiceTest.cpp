@@ -284,7 +284,7 @@ TEST_F(InputServiceTest, KeepsWhatMustArriveUntilTheSameServerIsBack) {
     buyWithoutServer(1000);
     Service.SendKept();
     Bare.RunTick(++tick);
-    EXPECT_EQ(Wire->Sent.size(), 1u + 64u) << "a server takes no more at once";
+    EXPECT_EQ(Wire->Sent.size(), 1u + 64u) << "nobody taps more often";
 }
 
 TEST_F(InputServiceTest, RefusesAtTheDoor) {

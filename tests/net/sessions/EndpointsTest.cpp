@@ -5,8 +5,6 @@
 #include "data/body/Players.h"
 #include "data/meta/CardInputs.h"
 #include "data/net/ClientIds.h"
-#include "data/ui/Overlays.h"
-#include "data/world/Episodes.h"
 #include "data/world/Users.h"
 #include "data/world/Worlds.h"
 #include "net/sessions/NetworkSetup.h"
@@ -164,48 +162,6 @@ TEST(Endpoints, TheAddressOfTheOptionsStandsForTheHubOnly) {
         match.RunTicks(3);
         EXPECT_EQ(CallOf(match.Client()), row.Call);
     }
-}
-
-/// The protocols of the client's calls that ended for this reason, in the order in which they ended.
-std::string ProtocolsThatEndedBy(const char* p_reason, const TestMatch& p_match) {
-    std::string protocols;
-    for (const Engine::LogLine& line : p_match.Log.Lines())
-        for (const std::string protocol : {"Udp", "Tcp"})
-            if (line.Text.ends_with("protocol:" + protocol + ", reason:" + p_reason + ")")) protocols += protocol + " ";
-    return protocols;
-}
-
-TEST(Endpoints, AClientWithoutUdpCallsTheNextServerOverTcpAtOnceAndGoesBackAfterALostLine) {
-    TestMatch match;
-    match.Wires.BlocksUdp = true;
-    for (const char* ended : {"Tcp ", "Tcp Tcp "}) {
-        match.Connect();
-        match.Disconnect();
-        match.RunTicks(2);
-        EXPECT_EQ(ProtocolsThatEndedBy("DisconnectPeerCalled", match), ended);
-        match.Wires.BlocksUdp = false;
-    }
-    match.Server().network.Unique<NetworkHolder>().NetworkManager->Dispose();
-    ASSERT_TRUE(match.RunUntil([&] { return ProtocolsThatEndedBy("Timeout", match) == "Tcp Udp Udp "; }, 2000));
-}
-
-TEST(Endpoints, AClientGoesBackToUdpBehindTheLoadingScreenOnly) {
-    TestMatch match;
-    match.Wires.BlocksUdp = true;
-    match.LogIn(0, "ann");
-    Contexts& client = match.Client();
-    ASSERT_TRUE(match.RunUntil([&] { return LocalPlayerOf(client.game) != nullptr; }));
-    match.Wires.BlocksUdp = false;
-    const auto protocolAfter = [&](int p_ticks) {
-        for (; p_ticks > 0; match.RunTicks(1), --p_ticks)
-            if (GameEntity* player = LocalPlayerOf(client.game)) player->Set<Episodes::InHQ>(true);
-        const auto* holder = client.network.TryUnique<NetworkHolder>();
-        return holder && match.Connection() ? holder->NetworkManager->Protocol() : EProtocol::Any;
-    };
-    EXPECT_EQ(protocolAfter(100), EProtocol::Tcp) << "the player walks about";
-    client.uI.CreateEntity().Add<UI::LoadingScreenRequest>({});
-    EXPECT_EQ(protocolAfter(30), EProtocol::Udp);
-    EXPECT_EQ(match.Errors(), "");
 }
 
 TEST(Endpoints, TheInputsForOneServerNeverReachTheNext) {

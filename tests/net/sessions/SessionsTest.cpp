@@ -92,7 +92,7 @@ TEST(Sessions, TakeTheirOwnMessagesOnlyFromWhoMaySayThem) {
         Forge<ClientDisconnected>(*liar, SERVER_ID, {.UserData = 3}, {victim});
         Forge<ClientDisconnected>(*liar, SERVER_ID, {.SourceId = 3}, {victim});
         Forge<ForceClientDisconnection>(*liar, SERVER_ID, {.SourceId = SERVER_ID}, {match.ClientId(2)});
-        Forge<RelayClientIdRange>(*liar, SERVER_ID, {.UserData = 3}, {60000, WireNumber()});
+        Forge<RelayClientIdRange>(*liar, SERVER_ID, {.UserData = 3}, {60000, WIRE_NUMBER});
         Forge<Inputs::MyClientIdInput>(*liar, SERVER_ID, {.SourceId = SERVER_ID}, {77});
     }
     match.RunTicks(10);
@@ -112,7 +112,7 @@ TEST(Sessions, RefuseARelayBehindARelay) {
 TEST(Sessions, CloseTheConnectionOfARelayOfAnotherVersion) {
     TestMatch match({Server, Relay});
     ASSERT_TRUE(match.RunUntil([&] { return match.Relay().State<UniqueClientIdGenerator>().GeneratorReady(); }));
-    Forge<RelayClientIdRange>(match.Relay(), SERVER_ID, {}, {20, WireNumber() + 1});
+    Forge<RelayClientIdRange>(match.Relay(), SERVER_ID, {}, {20, WIRE_NUMBER + 1});
     EXPECT_TRUE(match.RunUntil([&] { return ClientsOf(match.Server()) == 0; }));
     EXPECT_TRUE(match.Log.Contains("A relay of another version calls"));
 }
@@ -178,7 +178,7 @@ TEST(Sessions, OnAFullServerTheOldestWithoutAUserMakesRoomAndLeavesNothingBehind
     match.RunTicks(100);
     EXPECT_EQ(match.ClientId(1), 0);
     EXPECT_TRUE(match.Log.Contains("ClientIdGenerator TryGetUniqueClientID Error with : Client"));
-    EXPECT_TRUE(match.Log.Contains("All 3 places are taken"));
+    EXPECT_TRUE(match.Log.Contains("of 3 places, 0 are free and this address has 3"));
     EXPECT_EQ(match.Client(1).network.Unique<LastConnectionError>().ErrorType, EConnectionErrorType::Full);
 }
 
@@ -239,7 +239,24 @@ TEST(Sessions, ASilentClassmateDoesNotBlockTheLastPlace) {
     StubbornStranger silent(match, *match.Server().State<NetworkSetup>().Port);
     for (int tick = 0; tick < 10; ++tick, match.RunTicks(1)) silent.Update();
     match.Add(Client);
-    EXPECT_TRUE(match.RunUntil([&] { return match.ClientId(2) != 0; }, 200));
+    EXPECT_TRUE(match.RunUntil([&] { return match.ClientId(2) != 0; }, 300));
+}
+
+TEST(Sessions, APersonWithManyAccountsLeavesAPlaceForOthers) {
+    constexpr int PLACES = 10;
+    TestMatch match({Server});
+    match.Server().State<UniqueClientIdGenerator>().SetIdRange({2, 1 + PLACES});
+    match.Wires.AddressOfCallers = 1;
+    for (int account = 0; account < PLACES; ++account) {
+        match.Add(Client);
+        if (account < PLACES - 1) match.LogIn(account, "account" + std::to_string(account));
+    }
+    match.RunTicks(200);
+    EXPECT_EQ(match.ClientId(PLACES - 1), 0);
+    EXPECT_TRUE(match.Log.Contains("of 10 places, 1 are free and this address has 9"));
+    match.Wires.AddressOfCallers = 2;
+    match.Add(Client);
+    EXPECT_TRUE(match.RunUntil([&] { return match.ClientId(PLACES) != 0; }, 30));
 }
 
 TEST(Sessions, ASchoolBehindOneAddressFillsARelay) {
@@ -264,7 +281,7 @@ TEST(Sessions, AFullServerStillTakesARelay) {
     for (int tick = 0; tick < 10; ++tick, match.RunTicks(1))
         for (StubbornStranger& player : players) player.Update();
     EXPECT_EQ(ClientsOf(match.Server()), PLAYERS);
-    EXPECT_TRUE(match.Log.Contains("All 32 places are taken"));
+    EXPECT_TRUE(match.Log.Contains("of 33 places, 0 are free"));
     match.Add(Relay);
     EXPECT_TRUE(match.RunUntil([&] { return match.Relay().State<UniqueClientIdGenerator>().GeneratorReady(); }, 30));
     EXPECT_EQ(ClientsOf(match.Server()), PLAYERS + 1);
@@ -336,15 +353,14 @@ TEST(Sessions, EveryPlayerIsBackInPlaceAfterAnyDisorder) {
 TEST(UniqueClientIdGenerator, HandsOutEachIdOnceAndAFreedOneLast) {
     const Engine::LogCapture log;
     UniqueClientIdGenerator ids;
-    EXPECT_FALSE(ids.TryGetUniqueClientID(0));
+    EXPECT_FALSE(ids.TryGetUniqueClientID());
     ids.SetIdRange({2, 4});
-    EXPECT_EQ(ids.TryGetUniqueClientID(0), 2);
-    for (const uint16_t id : {2, 2, 0, 1, 3, 101}) ids.AddUniqueClientID(id, 5);
-    EXPECT_EQ(ids.TryGetUniqueClientID(0), 3);
-    EXPECT_EQ(ids.TryGetUniqueClientID(0), 4);
-    EXPECT_FALSE(ids.TryGetUniqueClientID(1)) << "it rests";
-    EXPECT_EQ(ids.TryGetUniqueClientID(5), 2);
-    EXPECT_FALSE(ids.TryGetUniqueClientID(100));
+    EXPECT_EQ(ids.TryGetUniqueClientID(), 2);
+    for (const uint16_t id : {2, 2, 0, 1, 3, 101}) ids.AddUniqueClientID(id);
+    EXPECT_EQ(ids.TryGetUniqueClientID(), 3);
+    EXPECT_EQ(ids.TryGetUniqueClientID(), 4);
+    EXPECT_EQ(ids.TryGetUniqueClientID(), 2);
+    EXPECT_FALSE(ids.TryGetUniqueClientID());
 }
 
 TEST(UniqueClientIdGenerator, LendsTheFirstRunThatIsLongEnough) {

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/Log.h"
-#include "net/transport/LineWatch.h"
 #include "tests/net/transport/TestEndpoint.h"
 
 namespace Drovix::Networking {
@@ -76,30 +75,6 @@ TEST(BadNetwork, LetsEveryReliableMessageThroughOnceAndInOrder) {
                 EXPECT_GT(unreliable, sent.size() / 2);
             }
         }
-}
-
-TEST(LineWatch, TakesOnlyASilentServerThatAnswersStrangersForLost) {
-    Udp::LineWatch line;
-    line.Heard(1000);
-    EXPECT_FALSE(line.IsTimeToAsk(2400));
-    for (const uint32_t time : {2500, 3000, 3500}) {
-        EXPECT_FALSE(line.IsCut());
-        EXPECT_TRUE(line.IsTimeToAsk(time));
-        EXPECT_FALSE(line.IsTimeToAsk(time + 400));
-        line.Answered();
-    }
-    EXPECT_TRUE(line.IsCut());
-    line.Heard(3600);
-    EXPECT_FALSE(line.IsCut()) << "the network was only slow";
-}
-
-TEST(BadNetwork, ACallerWithANewAddressNoticesItBeforeTheServerGivesUp) {
-    const Engine::LogCapture log;
-    Traffic traffic({"far", 0.3, 0, 0, 0, 300, 0});
-    ASSERT_TRUE(Until({&traffic.Server, &traffic.Caller}, [&] { return traffic.IsConnected(); }));
-    traffic.Network.MoveCallers();
-    EXPECT_TRUE(Until({&traffic.Server, &traffic.Caller}, [&] { return traffic.Caller.Plugin->Closed == 1; }));
-    EXPECT_EQ(traffic.Server.Plugin->Closed, 0);
 }
 
 }

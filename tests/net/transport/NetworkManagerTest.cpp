@@ -16,7 +16,6 @@ public:
     int32_t Port() const override { return m_port; }
     bool IsConnected() const override { return false; }
     EProtocol Protocol() const override { return EProtocol::Udp; }
-    bool IsUdpOpen() const override { return true; }
     EClientType ClientType() const override { return m_clientType; }
     std::vector<std::shared_ptr<IPeer>> PeerList() const override { return {}; }
     void StartServer(int32_t p_port, EClientType, EProtocol) override {

@@ -60,8 +60,8 @@ struct TestEndpoint {
         if (!Manager.StartServer(port, EClientType::Server, p_protocol)) throw std::runtime_error("The port is taken");
         return port;
     }
-    void Call(uint16_t p_port, EClientType p_type = EClientType::Client, EProtocol p_protocol = EProtocol::Udp) {
-        Manager.StartClient("localhost", p_port, p_type, p_protocol);
+    void Call(uint16_t p_port, EClientType p_type = EClientType::Client) {
+        Manager.StartClient("localhost", p_port, p_type);
     }
 
     std::shared_ptr<Listening> Plugin = std::make_shared<Listening>();

@@ -22,7 +22,7 @@ TEST(ReadConnectRequest, FindsTheTypeOfTheCaller) {
     EXPECT_FALSE(ReadConnectRequest(request)) << "a ping";
 }
 
-TEST(IsAcceptable, RefusesWhatOurProgramsNeverSend) {
+TEST(CountMessages, RefusesWhatOurProgramsNeverSend) {
     using Bytes = std::vector<uint8_t>;
     const auto pings = [](size_t p_count) {
         Bytes commands;
@@ -33,25 +33,26 @@ TEST(IsAcceptable, RefusesWhatOurProgramsNeverSend) {
         const char* Name;
         uint16_t LastMessage;
         Bytes Commands;
-        bool Expected;
+        std::optional<int> Expected;
     } CASES[] = {
-        {"next message", 7, {6, 0, 0, 8, 0, 1, 'a'}, true},
-        {"a double", 7, {6, 0, 0, 7, 0, 1, 'a'}, true},
-        {"1,024 ahead, numbers begin again", 65535, {6, 0, 3, 0xFF, 0, 0}, true},
-        {"1,025 ahead", 65535, {6, 0, 4, 0, 0, 0}, false},
-        {"1,025 ahead, behind others", 0, {5, 0, 0, 0, 9, 0, 0, 0, 0, 1, 0, 1, 'a', 6, 0, 4, 1, 0, 0}, false},
-        {"longer than the datagram", 7, {6, 0, 0, 8, 0, 2, 'a'}, false},
-        {"half a command", 7, {6, 0, 0, 8, 0}, false},
-        {"no such command", 7, {13, 0, 0, 0, 0, 0, 0, 0}, false},
-        {"sequenced", 7, {7, 0, 0, 8, 0, 1, 0, 1, 'a'}, false},
-        {"as many commands as the library sends", 7, pings(32), true},
-        {"one more", 7, pings(33), false},
+        {"next message", 7, {6, 0, 0, 8, 0, 1, 'a'}, 1},
+        {"two messages and a ping", 7, {6, 0, 0, 8, 0, 0, 5, 0, 0, 0, 9, 0, 0, 0, 0, 1, 0, 1, 'a'}, 2},
+        {"a double", 7, {6, 0, 0, 7, 0, 1, 'a'}, 1},
+        {"1,024 ahead, numbers begin again", 65535, {6, 0, 3, 0xFF, 0, 0}, 1},
+        {"1,025 ahead", 65535, {6, 0, 4, 0, 0, 0}, {}},
+        {"1,025 ahead, behind others", 0, {5, 0, 0, 0, 9, 0, 0, 0, 0, 1, 0, 1, 'a', 6, 0, 4, 1, 0, 0}, {}},
+        {"longer than the datagram", 7, {6, 0, 0, 8, 0, 2, 'a'}, {}},
+        {"half a command", 7, {6, 0, 0, 8, 0}, {}},
+        {"no such command", 7, {13, 0, 0, 0, 0, 0, 0, 0}, {}},
+        {"sequenced", 7, {7, 0, 0, 8, 0, 1, 0, 1, 'a'}, {}},
+        {"as many commands as the library sends", 7, pings(32), 0},
+        {"one more", 7, pings(33), {}},
     };
     for (const auto& row : CASES) {
         Bytes datagram = {0x00, 0x03, 1, 2, 3, 4};  // from slot 3, without a time, and the connection's number
         datagram.insert(datagram.end(), row.Commands.begin(), row.Commands.end());
         EXPECT_EQ(ReadSender(datagram), 3);
-        EXPECT_EQ(IsAcceptable(datagram, row.LastMessage, 1024), row.Expected) << row.Name;
+        EXPECT_EQ(CountMessages(datagram, row.LastMessage, 1024), row.Expected) << row.Name;
     }
 }
 

@@ -228,17 +228,8 @@ TEST(UdpNetWrapper, CarriesAPlayerWhoseNetworkLetsNoUdpThrough) {
     EXPECT_TRUE(Until({}, [&] { return !server.Plugin->Messages().empty(); }));
     EXPECT_TRUE(Until({}, [&] { return !player.Plugin->Messages().empty(); }));
     EXPECT_EQ(server.Plugin->Messages(), std::vector<Bytes>{BytesOf(message)});
-    EXPECT_FALSE(player.Manager.IsUdpOpen());
     player.Manager.StopClient();
     EXPECT_TRUE(Until({&server}, [&] { return server.Plugin->Closed == 1; }));
-}
-
-TEST(UdpNetWrapper, ItsPlayerLearnsThatUdpWorksAgain) {
-    const Engine::LogCapture log;
-    TestEndpoint server, player;
-    player.Call(server.Listen(EProtocol::Any), EClientType::Client, EProtocol::Tcp);
-    EXPECT_TRUE(Until({&server, &player}, [&] { return player.Manager.IsUdpOpen(); }));
-    EXPECT_TRUE(player.Manager.IsConnected());
 }
 
 // The bridge's datagrams reach the game from this machine, whose relays are trusted.

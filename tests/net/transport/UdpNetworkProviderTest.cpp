@@ -113,7 +113,7 @@ TEST_F(UdpNetworkProviderTest, CarriesMessagesOfAnySizeBothWays) {
 
 TEST_F(UdpNetworkProviderTest, FindsAServerThatAnswersFromAnotherAddress) {
     TestEndpoint caller;
-    caller.Manager.StartClient("127.0.0.2", Port, EClientType::Client, EProtocol::Udp);
+    caller.Manager.StartClient("127.0.0.2", Port, EClientType::Client);
     const auto hasEnded = [&] { return !caller.Plugin->Peers.empty() || caller.Manager.ConnectionFailed(); };
     EXPECT_TRUE(Until({&Server, &caller}, hasEnded));
     EXPECT_EQ(caller.Plugin->Peers.size(), 1u);

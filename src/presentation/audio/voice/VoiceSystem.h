@@ -16,13 +16,10 @@ inline ChannelSession& SessionOf(const NetworkEntity& p_channel) {
     return *p_channel.Get<VoiceChannel>().ChannelSession;
 }
 
-/// True when the client had to call its server over TCP, and UDP hasn't come back. Voices need UDP.
+/// True when the client had to call its server over TCP. Voices need UDP.
 inline bool IsUdpBlocked(Contexts& p_client) {
-    for (const NetworkEntity& holder : p_client.network.GetGroup(AllOf<Networking::NetworkHolder>())) {
-        const auto& connection = *holder.Get<Networking::NetworkHolder>().NetworkManager;
-        if (connection.Protocol() == Networking::EProtocol::Tcp && !connection.IsUdpOpen()) return true;
-    }
-    return false;
+    const auto* holder = p_client.network.TryUnique<Networking::NetworkHolder>();
+    return holder && holder->NetworkManager->Protocol() == Networking::EProtocol::Tcp;
 }
 
 inline void Tell(Contexts& p_client, const char* p_term) {

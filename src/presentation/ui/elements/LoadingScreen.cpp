@@ -75,7 +75,8 @@ private:
         if (Engine::GameTime() < news.PlaysElsewhereUntil)
             return Localization::TermTable::Translate({"Start.PlaysElsewhere"});
         if (Engine::GameTime() < news.OtherVersionUntil)
-            return Localization::TermTable::Translate({TermFor(news.Server)});
+            return Localization::TermTable::Translate(
+                {news.Server == EWireAge::Newer ? "Start.TooOld" : "Start.ServerTooOld"});
         if (m_failures > 0 && m_lastError.ErrorType == EConnectionErrorType::Full)
             return Localization::TermTable::Translate({"Start.ServerFull"});
         // This text does not name the address of the services. The player has reached them before, so the address is
@@ -106,11 +107,6 @@ private:
         if (isConnected) m_failures = 0;
         const bool isMissed = !isConnected && (m_failures > 0 || !m_calls.empty());
         if (!isMissed) m_missedSince = Engine::GameTime();
-    }
-    static const char* TermFor(EWireAge p_server) {
-        return p_server == EWireAge::Newer   ? "Start.TooOld"
-               : p_server == EWireAge::Older ? "Start.ServerTooOld"
-                                             : "Start.OtherVersion";
     }
 
     GroupOf<In::UI> m_group;
