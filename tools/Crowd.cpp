@@ -298,9 +298,10 @@ private:
         during.Print();
         std::printf("%8.2f%9.1f%9.1f%9.1f%8.1f%s%s\n", times, most, megabytesAfter, patience, logged / 1e3,
                     hasBegun ? "" : "  it never began", haveAllStayed ? "" : "  players were put out");
-        const bool isInTime =
-            !JudgesTimes() || (patience < USUAL_SECONDS_TO_COME_IN && times < MOST_TIMES * m_timesByMachine);
-        return hasBegun && most < MOST_MEGABYTES && std::isfinite(patience) && haveAllStayed && isInTime;
+        const bool isInTime = !JudgesTimes() || patience < USUAL_SECONDS_TO_COME_IN;
+        const bool isCheap =
+            p_kind.ArePlayers || (most < MOST_MEGABYTES && (!JudgesTimes() || times < MOST_TIMES * m_timesByMachine));
+        return hasBegun && std::isfinite(patience) && haveAllStayed && isInTime && isCheap;
     }
 
     bool JudgesTimes() const { return m_options.Seconds >= 10; }

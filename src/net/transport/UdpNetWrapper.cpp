@@ -115,7 +115,11 @@ void UdpNetWrapper::Accept() {
             accept4(m_listener.Handle(), reinterpret_cast<sockaddr*>(&caller), &size, SOCK_NONBLOCK | SOCK_CLOEXEC));
         if (!tcp && (errno == EAGAIN || errno == EINTR || errno == ECONNABORTED)) return;
         if (!tcp) throw std::system_error(errno, std::generic_category(), "No connection taken");
-        if (MakeRoomFor(caller)) m_clients.push_back(MakeBridgeFor(std::move(tcp), AddressOf(caller)));
+        if (!MakeRoomFor(caller)) return;
+        m_clients.push_back(MakeBridgeFor(std::move(tcp), AddressOf(caller)));
+        // The game's log knows the caller only by this name.
+        JDebug::Log("TCP bridge: " + ToString(caller) + " comes in as " +
+                    ToString(m_clients.back().Udp.LocalEndpoint()));
     } catch (const std::system_error& error) {
         // Usually the process has no free file handle at the moment.
         JDebug::LogError(std::string("TCP bridge: ") + error.what());
