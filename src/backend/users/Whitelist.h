@@ -1,10 +1,8 @@
 #pragma once
 #include <string>
 #include <string_view>
-#include <unordered_set>
 
 #include "core/systems/Contexts.h"
-#include "ecs/IndexKey.h"
 
 namespace Drovix::DB {
 
