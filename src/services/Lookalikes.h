@@ -8,7 +8,8 @@ namespace Drovix::Services {
 /// Chinese, Japanese and Korean names also have Latin letters.
 bool IsLegible(const std::string& p_name);
 
-/// A text that is the same for all names that look alike, such as "Iris" and "lris".
+/// A text that is the same for all names that look alike, such as "Iris" and "lris". It is stored with each name, so a
+/// newer ICU counts only for new names.
 std::string LookOf(const std::string& p_name);
 
 }

@@ -27,6 +27,8 @@ constexpr int64_t REPORTS_A_DAY = 50;
 void RequireRank(Call& p_call, const std::string& p_moderator, const std::string& p_user) {
     constexpr int RANK_OF_MOD = 1;  // the first above User
     if (p_moderator.empty()) return;
+    if (p_moderator == p_user)  // otherwise, a muted moderator could end the mute
+        throw Refusal(EStatus::PermissionDenied, "Nobody acts on oneself");
     if (IsPunished(p_call, p_moderator, BANNED))
         throw Refusal(EStatus::PermissionDenied, "A banned user moderates nobody");
     const int rank = RankOf(p_call, p_moderator);
@@ -35,16 +37,9 @@ void RequireRank(Call& p_call, const std::string& p_moderator, const std::string
         throw Refusal(EStatus::PermissionDenied, "Nobody acts on a user of a higher level");
 }
 
-/// Nobody may act on oneself: otherwise, a muted moderator could end the mute.
-void RequireOther(const V1::UserBan& p_request) {
-    if (p_request.moderator_id() == p_request.user_id())
-        throw Refusal(EStatus::PermissionDenied, "Nobody bans or mutes oneself, or lifts that");
-}
-
 template <const char* KIND>
 void Punish(Call& p_call, const V1::UserBan& p_request) {
     RequireUser(p_call, p_request.user_id());
-    RequireOther(p_request);
     RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
     RequireLength("The reason", p_request.reason(), 0, LONGEST_REASON);
     RequireNoServer(p_call, p_request.user_id(), KIND);
@@ -55,7 +50,6 @@ void Punish(Call& p_call, const V1::UserBan& p_request) {
 
 template <const char* KIND>
 void Pardon(Call& p_call, const V1::UserBan& p_request) {
-    RequireOther(p_request);
     RequireRank(p_call, p_request.moderator_id(), p_request.user_id());
     p_call.Db.Run("DELETE FROM penalties WHERE user = ? AND kind = ?", {p_request.user_id(), KIND});
     AnnounceSoon(p_call, p_request.user_id(), KIND);
