@@ -31,24 +31,18 @@ Listener::Listener(const std::vector<std::string>& p_addresses) : Listener() {
         const size_t colon = address.rfind(':');
         std::string host = address.substr(0, colon);
         std::erase_if(host, [](char p_letter) { return p_letter == '[' || p_letter == ']'; });
-        if (host == "0.0.0.0") host = "::";  // this takes IPv4 too
-        const addrinfo wanted{.ai_flags = AI_NUMERICSERV, .ai_socktype = SOCK_STREAM};
-        addrinfo* found = nullptr;
-        const int error = getaddrinfo(host.c_str(), address.c_str() + (colon + 1), &wanted, &found);
-        const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> all(found, &freeaddrinfo);
-        if (error != 0) throw std::runtime_error("Cannot listen on " + address + ": " + gai_strerror(error));
         const size_t before = m_sockets.size();
         int problem = 0;
-        for (const addrinfo* one = found; one; one = one->ai_next)
-            if (!Open(*one, m_sockets.size() > before ? m_ports.back() : 0)) problem = errno;
-        if (m_sockets.size() == before && host == "::") {
-            // This machine has no IPv6.
-            sockaddr_in any{.sin_family = AF_INET, .sin_port = htons(std::stoi(address.substr(colon + 1)))};
-            const addrinfo v4{.ai_family = AF_INET,
-                              .ai_socktype = SOCK_STREAM,
-                              .ai_addrlen = sizeof any,
-                              .ai_addr = reinterpret_cast<sockaddr*>(&any)};
-            if (!Open(v4, 0)) problem = errno;
+        // "::" also takes IPv4, but some machines have no IPv6.
+        for (const std::string& name : host == "0.0.0.0" ? std::vector<std::string>{"::", host} : std::vector{host}) {
+            if (m_sockets.size() > before) break;
+            const addrinfo wanted{.ai_flags = AI_NUMERICSERV, .ai_socktype = SOCK_STREAM};
+            addrinfo* found = nullptr;
+            const int error = getaddrinfo(name.c_str(), address.c_str() + (colon + 1), &wanted, &found);
+            const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> all(found, &freeaddrinfo);
+            if (error != 0) throw std::runtime_error("Cannot listen on " + address + ": " + gai_strerror(error));
+            for (const addrinfo* one = found; one; one = one->ai_next)
+                if (!Open(*one, m_sockets.size() > before ? m_ports.back() : 0)) problem = errno;
         }
         if (m_sockets.size() == before)
             throw std::runtime_error("Cannot listen on " + address + ": " + std::strerror(problem));
