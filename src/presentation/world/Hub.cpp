@@ -8,7 +8,6 @@
 #include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
-#include "data/avatars/AvatarCustomization.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/meta/Cards.h"

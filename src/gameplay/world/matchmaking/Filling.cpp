@@ -54,30 +54,20 @@ std::vector<GameEntity*> WaitingTeams(Contexts& p_server) {
     return teams;
 }
 
-/// Null when the user's faction is unknown.
-const Text* FactionOf(Contexts& p_server, const Text& p_user) {
-    const WorldEntity* player = p_server.world.Find<Indices::WorldPlayerByUser>(View(p_user));
-    return player && player->Has<FactionNameRef>() ? &player->Get<FactionNameRef>().FactionName : nullptr;
-}
-
-/// False when nobody can say how many seats each faction has left. That is logged.
-bool KnowsFactionsOf(Contexts& p_server, const auto& p_usersOfSession) {
-    for (const auto& user : p_usersOfSession) {
-        if (FactionOf(p_server, user)) continue;
-        JDebug::LogError("Player does not exist in shared state: " + Text(user).value_or(""));
-        return false;
-    }
-    return true;
-}
-
 /// True when the session has seats for so many more members of the team.
 bool CanTake(Contexts& p_server, const auto& p_usersOfSession, const GameEntity& p_team, size_t p_members) {
     const size_t seats = SettingsOf(p_server).MaxPlayersPerFaction;
     if (p_members == 0 || p_usersOfSession.size() + p_members > 2 * seats) return false;
-    if (!KnowsFactionsOf(p_server, p_usersOfSession)) return false;
     size_t ofFaction = p_members;
-    for (const auto& user : p_usersOfSession)
-        ofFaction += *FactionOf(p_server, user) == p_team.Get<FactionNameRef>().FactionName;
+    for (const auto& user : p_usersOfSession) {
+        const WorldEntity* player = p_server.world.Find<Indices::WorldPlayerByUser>(View(user));
+        const auto* faction = player ? player->TryGet<FactionNameRef>() : nullptr;
+        if (!faction) {
+            JDebug::LogError("Player does not exist in shared state: " + Text(user).value_or(""));
+            return false;
+        }
+        ofFaction += faction->FactionName == p_team.Get<FactionNameRef>().FactionName;
+    }
     return ofFaction <= seats;
 }
 

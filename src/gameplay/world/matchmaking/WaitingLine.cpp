@@ -27,7 +27,7 @@ using Spawning::Inputs::ToggleWantToPlay;
 using Teams::TeamPlayers;
 using Users::UserRef;
 
-/// A friend who has joined a team that plays may still wait for a seat.
+/// A team waits until all its members play. A friend may have joined it during its match.
 struct TeamInExplorationInWaitingLineRemover : DrovSystem {
     static constexpr auto Whom = AllOf<TeamPlayers, InExploration, InWaitingLine>();
     void Update(GameEntity& p_team) {
@@ -42,7 +42,8 @@ struct ClosedHourInWaitingLineRemover : AComponentRemover<GameEntity, InWaitingL
     bool IsReady() { return TimedSessions::IsClosed(Game()); }
 };
 
-/// Friends often press "Play" together, and mean the same. So the wish of a team changes at most once a second.
+/// A team's wish to play changes at most once a second. Otherwise, a friend who presses "Play" at the same moment would
+/// cancel the search.
 struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandTarget = true}> {
     void Handle(const ToggleWantToPlay&, const Command& p_command) override {
         const GameEntity& player = p_command.Target();

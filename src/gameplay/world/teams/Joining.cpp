@@ -126,7 +126,7 @@ struct RefuseJoinTeamRequestHandler : ATeamHandler<RefuseJoinTeamRequest> {
     }
 };
 
-/// A request also ends when a "yes" would come too late.
+/// A request also ends when the player can no longer join the team.
 struct PendingJoinTeamRequestTimerOut : DrovSystem {
     static constexpr auto Whom = AllOf<PendingJoinTeamRequest>();
     void Update(GameEntity& p_request) {
@@ -164,7 +164,7 @@ struct InvitePlayerHandler : ATeamHandler<InvitePlayer> {
     }
 };
 
-/// An invitation also ends when a "yes" would come too late.
+/// An invitation also ends when the guest can no longer join the team.
 struct LostInvitationRemover : DrovSystem {
     static constexpr auto Whom = AllOf<PlayerInvitation>();
     void Update(GameEntity& p_invitation) {

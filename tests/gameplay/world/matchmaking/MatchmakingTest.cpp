@@ -9,6 +9,7 @@
 #include "gameplay/world/teams/TeamsUtil.h"
 #include "tests/TestEpisode.h"
 #include "tests/TestOnline.h"
+#include "tests/support/TestFolder.h"
 
 namespace Drovix::Episodes::Matchmaking {
 namespace {
@@ -412,6 +413,26 @@ TEST_F(OnlineLine, ARestartedServerKeepsThePlayersOfItsSession) {
     WAIT(Online, Find("Ann"));
     WAIT(Online, Find("Ann")->Is<InExploration>());
     EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/RemovePlayer"), 0);
+}
+
+struct LineWithBackup {
+    const TestFolder Folder;
+    const Replaced Options{CLIOptions::Current,
+                           {.BackupPath = (Folder / "world.json").string(), .OnlineBackup = false}};
+};
+struct UpdatedLine : LineWithBackup, OnlineLine {};
+
+TEST_F(UpdatedLine, ATeamStillWaitsAfterAnUpdateOfItsServer) {
+    const auto isAnnInLine = [this] { return Online.Stored("SELECT user FROM waiting") == Online.IdOf("Ann"); };
+    Toggle(Arrive("Ann"));
+    WAIT(Online, isAnnInLine());
+    Online.StopServer(0);
+    Server = &Online.AddServer("main");
+    WAIT(Online, !isAnnInLine()) << "nobody is connected";
+    Online.AddPlayer("Ann");
+    WAIT(Online, isAnnInLine());
+    Online.Services.Skip(std::chrono::seconds(10));
+    WAIT(Online, HasArrived(*Find("Ann")));
 }
 
 }
