@@ -10,19 +10,14 @@
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/audio/Voice.h"
-#include "data/cinematics/Cinematics.h"
-#include "data/combat/AttackGate.h"
-#include "data/combat/Health.h"
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
-#include "data/ui/Pins.h"
 #include "data/world/Episodes.h"
 #include "data/world/Factions.h"
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "engine/input/Screen.h"
 #include "gameplay/social/Mutes.h"
-#include "presentation/combat/CombatViews.h"
 #include "presentation/touch/TouchReceivers.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/guidance/Hints.h"
@@ -356,30 +351,19 @@ private:
 struct PlayerInfoOverlayVisibilityUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<PlayerInfoOverlay, Displayable>();
 
-    void Initialize() { m_thingsInReach = UI().GetGroup(AllOf<Pins::PinInteractable>()); }
+    /// In a match, short touches aim, and often hit a friend who stands in front. There, the list in the team menu has
+    /// the same buttons.
     void Update(UIEntity& p_overlay) {
+        const GameEntity* player = LocalPlayerOf(Game());
         const bool isVisible = p_overlay.Has<GameEntityRef>() && p_overlay.Has<Times::Timer>() &&
-                               !p_overlay.Is<Times::TimerFinished>() && !IsPlaceTaken();
+                               !p_overlay.Is<Times::TimerFinished>() && !IsScreenCovered(UI()) && player &&
+                               !player->Is<Episodes::InExploration>();
         SetDisplayed(p_overlay, isVisible);
         if (isVisible) return;
         p_overlay.TryRemove<GameEntityRef>();
         p_overlay.TryRemove<Times::Timer>();
         p_overlay.Set<Times::TimerFinished>(false);
     }
-
-private:
-    /// The results and the cinematics of a match have their texts there, and a player who is knocked out has the button
-    /// to respawn. In a match, a finger that wants to help a fallen friend may hit the friend, and must still reach the
-    /// button for that.
-    bool IsPlaceTaken() const {
-        if (IsScreenCovered(UI()) || UI().Is<Episodes::UI::EpisodeResultsOverlay>()) return true;
-        const GameEntity* player = LocalPlayerOf(Game());
-        return player && (player->Has<Combat::Damages::KnockedOut>() ||
-                          (player->Is<Episodes::InExploration>() &&
-                           (player->Has<Cinematics::CinematicRef>() || !m_thingsInReach.empty())));
-    }
-
-    GroupOf<In::UI> m_thingsInReach;
 };
 
 /// Opens the overlay when the player taps a member of the same faction.
@@ -389,17 +373,9 @@ class PlayerInfoOverlayOpener final : public ScreenView<ViewOf<GameEntity>>, pub
         const auto* own = OfLocalPlayer<Factions::FactionRef>();
         const auto* theirs = Entity().TryGet<Factions::FactionRef>();
         if (!own || !theirs || own->FactionId != theirs->FactionId) return false;
-        if (IsFighting() || HasTurnedView(p_touch.Finger)) return false;
+        if (HasTurnedView(p_touch.Finger)) return false;
         Send<OpenPlayerInfoOverlay>({Entity().Get<Users::UserRef>().UserID});
         return true;
-    }
-
-    /// In a fight, short touches aim. They often hit a friend who stands in front.
-    bool IsFighting() const {
-        constexpr auto MEMORY = Times::Duration::FromSeconds(10);
-        const GameEntity* weapon = CombatViews::LocalWeapon(Role().game);
-        const auto* shot = weapon ? weapon->TryGet<Combat::Weapon::WeaponLastShoot>() : nullptr;
-        return shot && Now() < shot->Value + MEMORY.Ticks;
     }
 
     /// A quick touch that turns the view a little is still a tap. A finger that only taps moves by a millimetre at

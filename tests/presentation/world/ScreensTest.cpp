@@ -12,7 +12,6 @@
 #include "data/ui/AvatarItems.h"
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
-#include "data/ui/Pins.h"
 #include "data/world/Moderation.h"
 #include "data/world/Users.h"
 #include "gameplay/common/NotificationsUtil.h"
@@ -206,7 +205,7 @@ TEST_F(Screens, TheTeamMenuFollowsAChangeOfSides) {
     changeSides(0, "occult");
     EXPECT_TRUE(Shows("user0"));
     EXPECT_TRUE(Shows("On the other side (press O to go over): user1"));
-    for (int i = 0; i < 2; ++i) Hold({EKey::O});
+    for (const EKey key : {EKey::O, EKey::C}) Hold({key});
     EXPECT_TRUE(Shows("Go over to the other side? You will leave any team and stop waiting for a match."));
 }
 
@@ -250,9 +249,6 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     EXPECT_FALSE(Shows("Invite"));
     EXPECT_FALSE(Shows("Leave team"));
 
-    CreateInput<Moderation::UI::OpenPlayerInfoOverlay>(Client, {"user0"});
-    RunTicks(5);
-    EXPECT_TRUE(Shows("Team up"));
     Game.OnServer(ME).Add<EpisodeGameOver>({false});
     Game.Await("the verdict", [] { return Shows("DEFEAT"); });
     EXPECT_FALSE(Client.uI.Is<Drovix::UI::CurrentMenu>());
@@ -264,7 +260,6 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     RunTicks(5);
     EXPECT_TRUE(Game.OnServer(ME).Has<EpisodeGameOver>());
     Await("Continue");
-    EXPECT_FALSE(Shows("Team up"));
     EXPECT_TRUE(Shows("DEFEAT"));
     EXPECT_FALSE(Shows("VICTORY!"));
     EXPECT_FALSE(Engine::Input::IsMouseCaptured());
@@ -282,23 +277,24 @@ TEST_F(Screens, AMatchClosesTheHubsMenusAndADefeatLeadsBackByItself) {
     Await("Profile");
 }
 
-TEST_F(Screens, TheRowAboutAPlayerAndTheNewsOfAKnockOutMakeWay) {
-    // The row makes way for the film with which a match begins, too.
+TEST_F(Screens, TheRowAboutAPlayerIsForTheVillage) {
     const auto openRow = [&] {
-        Game.Await("the row", [&] {
-            CreateInput<Moderation::UI::OpenPlayerInfoOverlay>(Client, {"user0"});
-            return Shows("Team up");
-        });
+        CreateInput<Moderation::UI::OpenPlayerInfoOverlay>(Client, {"user0"});
+        RunTicks(15);
     };
+    openRow();
+    EXPECT_TRUE(Shows("Team up"));
     Game.Start();
     Await("Team");
+    EXPECT_FALSE(Shows("Team up"));
     openRow();
-    UIEntity& pin = Client.uI.CreateEntity();
-    pin.Set<Pins::PinInteractable>(true);
-    RunTicks(15);
-    EXPECT_FALSE(Shows("Team up")) << "the button to help a friend up is below that row";
-    pin.Set<Destroyed>(true);
-    openRow();
+    EXPECT_FALSE(Shows("Team up")) << "a touch that aims may hit a friend";
+}
+
+TEST_F(Screens, TheNewsOfAKnockOutMakesWayForThePhrases) {
+    Game.Start();
+    Await("Team");
+    Await("QuickChat");
     Game.Await("the knock-out", [&] {
         // A player who has just left the village is still healed.
         Game.OnServer(ME).Replace<Combat::Damages::CurrentHealth>({0});
@@ -306,7 +302,6 @@ TEST_F(Screens, TheRowAboutAPlayerAndTheNewsOfAKnockOutMakeWay) {
     });
     Game.Await("the news", [] { return Shows("Knocked out!"); });
     RunTicks(30);
-    EXPECT_FALSE(Shows("Team up")) << "the button to respawn is below that row";
     Engine::Feed::Press(EKey::X);
     RunTicks(5);
     EXPECT_TRUE(Shows("I need help!"));

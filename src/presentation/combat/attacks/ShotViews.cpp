@@ -139,10 +139,8 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
         return shot;
     }
 
-    /// The part of a shot to draw, in shares of its way. Near the eyes, it would be so thick that it hides a part of
-    /// the view. So the shot of a friend who stands behind the player is seen only ahead of the player. The shot of an
-    /// enemy before the player ends earlier. The shot of an enemy behind the player stays whole, because it shows where
-    /// the enemy is; a player who lies on the ground needn't know.
+    /// The part of a shot to draw, in shares of its way. Near the player's eyes, the shot of somebody else would be so
+    /// thick that it hides a part of the view.
     Vector2 AwayFromTheEyes(Vector3 p_start, Vector3 p_way) const {
         constexpr float NEAR = 2, AHEAD = 6, BEFORE = 2;  // metres
         constexpr Vector2 WHOLE{0, 1};
@@ -153,8 +151,7 @@ class HitscanShootTrailView final : public GameView<ShootTrailSettings, HitscanS
         const Vector3 toEyes = eyes - p_start;
         const float nearest = Dot(toEyes, p_way) / length;
         if (nearest <= 0 || Distance(toEyes, p_way * (nearest / length)) > NEAR) return WHOLE;
-        const bool isBehind = Dot(toEyes, gaze * FORWARD) > 0, isDown = viewer->Has<Damages::KnockedOut>();
-        if (isBehind == IsOfEnemy() && !(isBehind && isDown)) return WHOLE;
+        const bool isBehind = Dot(toEyes, gaze * FORWARD) > 0;
         return isBehind ? Vector2{std::min((nearest + AHEAD) / length, 1.f), 1}
                         : Vector2{0, Clamp((nearest - BEFORE) / length, 0.1f, 1)};
     }

@@ -67,22 +67,23 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
     void Initialize() override { Preview({}); }
     void OnChanged(UIEntity&, const AdventurePassMenu&) override {
         m_shown.reset();
-        m_nextClaim = 0;
-        m_isClaiming = false;
+        m_answerDue.reset();
     }
 
     /// This looks in each frame, because the progress and the player's clothes may arrive after the menu has opened, or
     /// after the reward.
     void OnUpdate() override {
-        if (IsLinked() && Engine::GameTime() >= m_nextClaim && std::exchange(m_isClaiming, false))
+        if (IsLinked() && m_answerDue && Engine::GameTime() >= *m_answerDue) {
+            m_answerDue.reset();
             NotificationsUtil::CreateNotification(Role().uI, Localization::TermTable::Translate({"Pass.Away"}),
                                                   Drovix::UI::Notifications::ENotificationType::Centered);
+        }
         const auto pass = IsLinked() ? Standing::Pass(Role()) : std::nullopt;
         if (!pass) return;
         const auto user = Avatars::Custo::UI::LocalEntitlement(Role());
         const std::tuple current(pass->Points, pass->ClaimedLevel, user ? user->Owned.size() : 0);
         if (std::exchange(m_shown, current) == current) return;
-        m_isClaiming = false;
+        m_answerDue.reset();
         m_pass.Show(*pass);
         SetRewards(Role().dB.Unique<DB::Progression::AdventurePassStepsList>().Steps, *pass);
     }
@@ -140,9 +141,8 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
 
     /// Ignores a second tap, which would also claim the next step, and nobody would see that reward.
     void Claim() {
-        if (Engine::GameTime() < m_nextClaim) return;
-        m_nextClaim = Engine::GameTime() + CLAIM_PATIENCE_SECONDS;
-        m_isClaiming = true;
+        if (m_answerDue) return;
+        m_answerDue = Engine::GameTime() + CLAIM_PATIENCE_SECONDS;
         Send<Inputs::ClaimReward>();
     }
 
@@ -170,8 +170,7 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
     Part<CanvasGroup> m_lastRewardGroup{*this, "LastReward"};
     std::optional<std::tuple<int32_t, int32_t, size_t>> m_shown;  // points, claimed step, number of owned clothes
     std::vector<Engine::Object*> m_items;
-    double m_nextClaim = 0;
-    bool m_isClaiming = false;
+    std::optional<double> m_answerDue;  // while the services are asked for a reward
 };
 
 }
