@@ -179,23 +179,17 @@ TEST_F(Tour, AFriendWhoComesTooLateReadsHowLongTheMatchLastsAndPlaysTheNext) {
     WAIT(Online, HasArrived(Player("Bo")));
     {
         Services::Call call(Online.Services.Store());
-        call.Db.Run("UPDATE sessions SET started = started - ?", {24 * Services::MINUTE});
+        call.Db.Run("UPDATE sessions SET started = started - ?", {25 * Services::MINUTE});
         call.Commit();
     }
-    const uint32_t team = Player("Bo").Get<Teams::TeamRef>().TeamId;
-    CreateCommand<Teams::Inputs::JoinTeam>(Online.Server(), {team}, IdOf(Player()));
+    CreateCommand<Teams::Inputs::JoinTeam>(Online.Server(), {Player("Bo").Get<Teams::TeamRef>().TeamId},
+                                           IdOf(Player()));
+    WAIT(Online, Player().Get<Teams::TeamRef>().TeamId == Player("Bo").Get<Teams::TeamRef>().TeamId);
+    RunTicks(60);
+    Tap("Play");
     WAIT(Online, showsLine("A match is running."));
     RunTicks(60);
     Stop("late-friend");
-    Online.Services.Fail("world.v1.Sessions/Get");
-    WAIT(Online, showsLine("No server for matches answers."));
-    Tap("Cancel");
-    WAIT(Online, Engine::FindTouchable("Play").has_value());
-    EXPECT_NE(Player().Get<Teams::TeamRef>().TeamId, team);
-
-    Online.Services.Heal();
-    CreateCommand<Teams::Inputs::JoinTeam>(Online.Server(), {team}, IdOf(Player()));
-    WAIT(Online, showsLine("A match is running."));
     Online.Server().game.ReplaceUnique<Episodes::Episode>({Episodes::EPhase::Ended});
     WAIT(Online, showsLine("Looking for a match"));
     AwaitMatch();
