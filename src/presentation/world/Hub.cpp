@@ -22,11 +22,10 @@
 #include "data/world/Teams.h"
 #include "data/world/TimedSessions.h"
 #include "data/world/Users.h"
-#include "engine/Loop.h"
-#include "engine/ui/controls/KeyBinding.h"
 #include "net/inputs/InputService.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/widgets/GradientImage.h"
+#include "presentation/ui/widgets/LateKey.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Invitation.h"
 #include "presentation/world/Standing.h"
@@ -116,14 +115,13 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         });
     }
 
-    void Initialize() override { m_inTownSince = Engine::GameTime(); }
+    /// The key that led back from the last match must not lead into the next one.
+    void Initialize() override {
+        for (auto* key : {&m_playKey, &m_cancelKey}) WhileLinked(EnableLater(Role(), **key, 2));
+    }
 
     void OnUpdate() override {
         if (!IsLinked()) return;
-        // The key that led back from the last match must not lead into the next one.
-        if (IsLoadingScreenUp(Role().uI)) m_inTownSince = Engine::GameTime();
-        for (auto* key : {&m_playKey, &m_cancelKey})
-            (*key)->SetEnabled(Engine::GameTime() > m_inTownSince + SECONDS_WITHOUT_KEY);
         ShowUser();
         m_playButtonGroup->Display(Standing::IsWorldOpen(Role()));
         if (!Standing::IsWorldOpen(Role())) return;
@@ -183,7 +181,6 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
         }
     }
 
-    static constexpr double SECONDS_WITHOUT_KEY = 2.4;  // the loading screen still fades in the first 0.4
     Standing::PassDisplay m_pass{*this};
     OptionalPart<DrovButtonToggle> m_profile{*this, "Profile"}, m_shop{*this, "Shop"};
     OptionalPart<DrovButtonToggle> m_deck{*this, "Deck"}, m_social{*this, "Social"};
@@ -195,7 +192,6 @@ class HQOverlayView final : public Engine::ComponentWith<HQOverlaySettings, Scre
     Part<Engine::Label> m_userName{*this, "UserName"};
     Part<Engine::CanvasGroup> m_waiting{*this, "Waiting"};
     Part<Engine::Label> m_waitingText{*this, "Waiting"};
-    double m_inTownSince = 0;
 };
 
 /// Moves the player to the other faction.

@@ -210,7 +210,7 @@ class CustoPurchaseConfirmationView final : public Engine::ComponentWith<Purchas
                 .GetText());
         m_purchaseVerdict->SetColor(canPay ? Engine::WHITE : Get().ColorInsufficient);
         m_purchaseAccept->SetInteractable(canPay);
-        KeepFromHaste(*m_buyKey);
+        WhileLinked(Drovix::UI::EnableLater(Role(), *m_buyKey, 1));
         m_panel->Show();
         Engine::TweenScale(*m_purchaseWindow, ONE, 0.2f).From(ONE * 0.85f).Ease(Engine::EEase::OutBack);
     }

@@ -35,7 +35,7 @@ class CustoMenuAcceptButtonView final : public Engine::ComponentWith<AcceptTexts
 
     void Initialize() override {
         OnClickOf("Accept", [this] { TrySaveAvatar(); });
-        KeepFromHaste(*m_acceptKey);
+        WhileLinked(Drovix::UI::EnableLater(Role(), *m_acceptKey, 1));
     }
 
     void TrySaveAvatar() {

@@ -1,11 +1,10 @@
 // The base of the views of the customization menu. They all sit on its root.
 #pragma once
 #include "data/avatars/AvatarCustomization.h"
-#include "data/ui/Overlays.h"
 #include "engine/Loop.h"
 #include "engine/Routine.h"
 #include "engine/tweens/Tweens.h"
-#include "engine/ui/controls/KeyBinding.h"
+#include "presentation/ui/widgets/LateKey.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::Avatars::Custo::UI {
@@ -25,20 +24,10 @@ protected:
     T& Beside() const {
         return PartOf<T>(this->Owner(), ".");
     }
-    /// Players press a key again when the game is slow. So it counts only when they could see what it does here.
-    void KeepFromHaste(Engine::KeyBinding& p_key) { this->WhileLinked(EnableLater(p_key)); }
     /// Runs one routine at a time. It ends when the view is unlinked.
     void Run(Engine::Routine p_routine) { m_routine.Start(std::move(p_routine)); }
 
 private:
-    Engine::Routine EnableLater(Engine::KeyBinding& p_key) const {
-        constexpr float SECONDS_TO_SEE = 1;
-        p_key.SetEnabled(false);
-        while (Drovix::UI::IsLoadingScreenUp(this->Role().uI)) co_await Engine::NextFrame();
-        co_await Engine::Seconds(SECONDS_TO_SEE);
-        p_key.SetEnabled(true);
-    }
-
     Views::LinkedRoutine m_routine{*this};
 };
 
