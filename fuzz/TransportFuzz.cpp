@@ -53,7 +53,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* p_data, size_t p_size) {
         (void)Udp::ReadSender(p_datagram);
         (void)Udp::ReadConnectRequest(p_datagram);
         (void)Udp::Challenge::Read(p_datagram);
-        (void)Udp::IsAcceptable(p_datagram, 7, 64);
+        (void)Udp::CountMessages(p_datagram, 7, 64);
     });
     return 0;
 }
