@@ -149,9 +149,12 @@ private:
         co_await all;
         if (all.HasFailed()) co_return;
         const std::optional<uint32_t> firstEnd = FirstEndOf(all.Result());
+        // While a server is free, a new match is better than the end of an old one.
+        const Times::Duration maxAge =
+            all.Result().IsBusy ? SettingsOf(Role()).OngoingSessionMaxAge : Times::Duration::FromMinutes(5);
         std::vector<Api::Session> young = all.Result().Sessions;
-        std::erase_if(young, [this](const Api::Session& p_session) {
-            return p_session.IsDecided || AgeOf(p_session) >= SettingsOf(Role()).OngoingSessionMaxAge;
+        std::erase_if(young, [maxAge](const Api::Session& p_session) {
+            return p_session.IsDecided || AgeOf(p_session) >= maxAge;
         });
         std::vector<EntityHandle<GameEntity>> teams;
         for (GameEntity* team : WaitingTeams(Role())) teams.emplace_back(*team);

@@ -340,6 +340,20 @@ TEST_F(OnlineLine, ALateTeamJoinsTheRunningMatchAndTwoMayLeaveItAtOnce) {
     EXPECT_EQ(Online.Services.CallsTo("world.v1.Sessions/RemovePlayer"), 2);
 }
 
+TEST_F(OnlineLine, ALateTeamGetsANewMatchRatherThanTheEndOfAnOldOne) {
+    GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
+    ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    MakeSessionsOlder(20 * Services::MINUTE);
+    Online.AddServer("second");
+    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Watch") == 2);
+    Toggle(bob);
+    WAIT(Online, bob.Has<InWaitingLine>());
+    const int passes = Online.Services.CallsTo("world.v1.Sessions/Get");
+    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Get") > passes + 1);
+    Online.Services.Skip(std::chrono::seconds(10));
+    WAIT(Online, Online.Stored("SELECT user FROM session_users WHERE server = 'second'") == Online.IdOf("Bob"));
+}
+
 TEST_F(OnlineLine, ALateTeamWaitsForTheNextMatchWhenThisOneIsDecided) {
     GameEntity &ann = Arrive("Ann"), &bob = Arrive("Bob");
     ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
