@@ -327,7 +327,7 @@ std::vector<Outcome> PlayAll(int32_t p_matches, int32_t p_jobs) {
 
 /// The figures that tell whether matches are fair and never dull, in percent of the matches:
 ///
-///     SEEDS=200 build/gameplay_ai_bench --benchmark_filter=Balance
+///     SEEDS=100 build/gameplay_ai_bench --benchmark_filter=Balance
 void Balance(benchmark::State& p_state) {
     std::vector<Outcome> all;
     for (auto _ : p_state)
