@@ -118,25 +118,6 @@ TEST(Holdables, NobodyHoldsAnythingOnceHisMatchIsOver) {
     EXPECT_FALSE(TestFight::HeldIn(fight.Match.Client(0), 0));
 }
 
-TEST(Holdables, APlayerWhoLosesTheConnectionLetsGoOfTheTrigger) {
-    TestFight fight({"occult"});
-    fight.Send<ToggleHoldableFocus>(0);
-    fight.Settle();
-    ASSERT_TRUE(fight.HeldBy(0)->Is<HoldableInFocus>());
-    fight.Match.Disconnect();
-    fight.Await("the end of the fire", [&] { return fight.HeldBy(0) && !fight.HeldBy(0)->Is<HoldableInFocus>(); });
-}
-
-TEST(Holdables, APlayerWhoLosesTheConnectionLowersTheBat) {
-    TestFight fight({"occult"});
-    fight.Arm(0, "Bat");
-    fight.Send<Input::Charging>(0);
-    fight.Settle();
-    ASSERT_TRUE(fight.HeldBy(0)->Has<WeaponCharging>());
-    fight.Match.Disconnect();
-    fight.Await("the end of the charge", [&] { return fight.HeldBy(0) && !fight.HeldBy(0)->Has<WeaponCharging>(); });
-}
-
 TEST(Holdables, AToolWhoseTemplateFailsFreesTheHand) {
     TestFight fight({"occult"});
     CreateCommand<GrabHoldableTool>(fight.Match.Server(), {"NoSuchTool"}, IdOf(fight.OnServer()));

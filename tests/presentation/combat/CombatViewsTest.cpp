@@ -312,6 +312,15 @@ TEST_F(ArmedPlayer, HasAWeaponThatFollowsItsButtonWhateverComesBetween) {
              Feed::SetFocus(true);
          },
          false},
+        {"the connection is lost",
+         [&] {
+             pressAndHold();
+             Match.Disconnect();
+             RunTicks(100);
+             LogIn(0);
+             RunTicks(60);
+         },
+         false},
         {"the player is knocked out",
          [&] {
              pressAndHold();

@@ -22,11 +22,6 @@ static bool HasSpareMagazine(const GameEntity& p_weapon) {
     return !p_weapon.Has<WeaponAmmoStorage>() || p_weapon.Get<WeaponAmmoStorage>().Current > 0;
 }
 
-static void StartReload(Contexts& p_role, GameEntity& p_weapon) {
-    const auto* duration = p_weapon.TryGet<WeaponReloadDuration>();
-    p_weapon.Replace<WeaponReloading>({TimeHelpers::Now(p_role) + (duration ? duration->Value.Ticks : 1)});
-}
-
 static bool IsReloadOver(Contexts& p_role, const GameEntity& p_weapon) {
     return TimeHelpers::Now(p_role) >= p_weapon.Get<WeaponReloading>().EndTick;
 }
@@ -46,7 +41,8 @@ struct ReloadHandler : AWeaponHandler<Reload> {
         const auto* capacity = p_weapon.TryGet<WeaponMagazineCapacity>();
         if (!magazine || !capacity || magazine->Current == capacity->Value) return;
         if (p_weapon.Has<WeaponReloading>() || !HasSpareMagazine(p_weapon)) return;
-        StartReload(Role(), p_weapon);
+        const auto* duration = p_weapon.TryGet<WeaponReloadDuration>();
+        p_weapon.Add<WeaponReloading>({TimeHelpers::Now(Role()) + (duration ? duration->Value.Ticks : 1)});
     }
 };
 
