@@ -38,8 +38,12 @@ protected:
         ASSERT_TRUE(Until([&] { return Shows("Mill Road"); }));
         Engine::Feed::Press(EKey::X);
         ASSERT_TRUE(Until([&] { return Shows("Attack!"); }));
-        RunTicks(3);
-        EXPECT_FALSE(Shows("Mill Road")) << "the wheel would lie on it";
+        RunTicks(15);
+        const std::vector<Engine::VisibleText> texts = Engine::VisibleTexts();
+        const auto place = std::ranges::find(texts, "Mill Road", &Engine::VisibleText::Text);
+        ASSERT_NE(place, texts.end());
+        for (const Engine::VisibleText& text : texts)
+            EXPECT_TRUE(text.Element == place->Element || !text.Pixels.Overlaps(place->Pixels)) << text.Text;
         Engine::Feed::Release(EKey::X);
         ASSERT_TRUE(Until(isKnown));
         RunTicks(10);

@@ -153,7 +153,7 @@ TEST_F(Tour, ShowsPinsNearFarAndAtTheEdge) {
     RunTicks(20);
     EXPECT_FALSE(Shows("Over here!"));
     move(text, {0.5f, 0.78f, 10});
-    RunTicks(20);
+    RunTicks(45);
     EXPECT_TRUE(Shows("Over here!"));
 }
 

@@ -43,14 +43,12 @@ void Film::Take() {
          m_client.uI.GetGroup(AllOf<Pins::PinText, UI::GameEntityRef, Views::ViewPrefabInstance>())) {
         Engine::Object* const root = pin.Get<Views::ViewPrefabInstance>().Instance.Get();
         if (!root) continue;
-        // Nobody sees what changes beside the picture or below a button.
-        const Engine::Object* body = Engine::FindPart(*root, "Body");
-        const bool isCovered = UI::IsDisplayed(&pin) && body && !body->IsActiveInScene();
-        const bool isInPicture = !isCovered && screen.Contains({root->WorldPosition().X, root->WorldPosition().Y});
         for (const char* name : {"UserName", "Level", "Triangle"}) {
             const Engine::Object* object = Engine::FindPart(*root, name);
             if (!object) continue;
             const bool isShown = Engine::IsVisible(*object);
+            const Rect place = object->Find<Engine::RectTransform>()->WorldRect();
+            const bool isInPicture = screen.Contains(Engine::CenterOf(place));  // nobody sees what changes beside it
             Part& part = m_parts[Format("%s of %u", name, pin.Get<UI::GameEntityRef>().EntityId)];
             part.LookedAtIn = Engine::FrameCount();
             if (part.IsInPicture && isInPicture && part.IsShown != isShown)
@@ -58,7 +56,6 @@ void Film::Take() {
             part.IsInPicture = isInPicture;
             part.IsShown = isShown;
             if (!isShown || !isInPicture) continue;
-            const Rect place = object->Find<Engine::RectTransform>()->WorldRect();
             if (object->Name() == "UserName") names.push_back({place, root->SiblingIndex()});
             if (object->Name() == "Triangle")  // its corners are empty
                 signs.push_back({Engine::Grown(place, -place.Width / 4), root->SiblingIndex()});

@@ -80,12 +80,13 @@ bool IsInteractable(const Object& p_element) {
     return true;
 }
 
-bool IsVisible(const Object& p_element) {
-    for (const Object* object = &p_element; object; object = object->Parent()) {
+bool IsVisible(const Object& p_element, const Object* p_visible) {
+    for (const Object* object = &p_element; object && object != p_visible; object = object->Parent()) {
         const auto* rect = object->Find<RectTransform>();
         if (!rect) continue;
         const auto& parts = rect->Parts;
-        if ((parts.Group && !parts.Group->IsVisible()) || (parts.Canvas && !parts.Canvas->IsEnabled())) return false;
+        if (parts.Group && (!parts.Group->IsVisible() || parts.Group->Presence() <= 0)) return false;
+        if (parts.Canvas && !parts.Canvas->IsEnabled()) return false;
     }
     return p_element.IsActiveInScene();
 }
@@ -96,6 +97,7 @@ void UpdateCanvases() {
         canvas->FitScreen();
         RebuildLayout(*canvas->Owner().Find<RectTransform>());
     }
+    OnCanvasesUpdated.Invoke();
 }
 
 }

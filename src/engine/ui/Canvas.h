@@ -4,6 +4,7 @@
 #include <optional>
 #include <span>
 
+#include "engine/JAction.h"
 #include "engine/ui/RectTransform.h"
 
 namespace Drovix::Engine {
@@ -71,14 +72,21 @@ public:
     void Hide() { Display(false); }
     bool IsVisible() const { return Alpha() > 0; }
 
+    /// A second factor of the opacity, for code that finds no room for an element which others show and hide. At 0,
+    /// nothing below is drawn or touched.
+    float Presence() const { return m_presence; }
+    void SetPresence(float p_share) { m_presence = p_share; }
+
 private:
     void OnAwake() override { Ensure<RectTransform>(Owner()).Parts.Group = this; }
+    float m_presence = 1;
 };
 
 /// True when every group on the object and above it says so.
 bool IsInteractable(const Object& p_element);
-/// False where a group or a canvas on the object or above it hides all that is below.
-bool IsVisible(const Object& p_element);
+/// False where a group or a canvas on the object or above it hides all that is below. The search ends at p_visible, an
+/// object above it that the caller knows to be visible.
+bool IsVisible(const Object& p_element, const Object* p_visible = nullptr);
 
 struct MaskSettings {
     float Radius = 0;  ///< of the corners; a large one makes a circle
@@ -96,5 +104,7 @@ private:
 
 /// Fits the canvases to the screen, and lays out everything that has changed. The frame loop calls this last.
 void UpdateCanvases();
+/// Invoked in each frame after that. What a listener then moves or fades is seen at once.
+inline JAction<> OnCanvasesUpdated;
 
 }

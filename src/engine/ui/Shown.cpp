@@ -42,7 +42,8 @@ void Shown::Add(const Object& p_object, ShownElement p_outer) {
             element.Order = parts.Canvas->Get().SortingOrder.value_or(element.Order);
         }
         if (parts.Group && parts.Group->IsEnabled()) {
-            element.Alpha *= parts.Group->Alpha();
+            if (parts.Group->Presence() <= 0) return;
+            element.Alpha *= parts.Group->Alpha() * parts.Group->Presence();
             element.BlocksTouches &= parts.Group->BlocksTouches();
             element.IsInteractable &= parts.Group->IsInteractable();
             if (element.Alpha <= 0 && !(IsForTouches && element.BlocksTouches)) return;

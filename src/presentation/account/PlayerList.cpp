@@ -20,7 +20,6 @@
 #include "gameplay/social/Mutes.h"
 #include "presentation/touch/TouchReceivers.h"
 #include "presentation/ui/elements/Opening.h"
-#include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/widgets/ScreenView.h"
 #include "presentation/world/Standing.h"
 #include "presentation/world/TeamNotices.h"
@@ -356,7 +355,7 @@ struct PlayerInfoOverlayVisibilityUpdater : DrovSystem {
     void Update(UIEntity& p_overlay) {
         const GameEntity* player = LocalPlayerOf(Game());
         const bool isVisible = p_overlay.Has<GameEntityRef>() && p_overlay.Has<Times::Timer>() &&
-                               !p_overlay.Is<Times::TimerFinished>() && !IsScreenCovered(UI()) && player &&
+                               !p_overlay.Is<Times::TimerFinished>() && !IsMenuOpen(UI()) && player &&
                                !player->Is<Episodes::InExploration>();
         SetDisplayed(p_overlay, isVisible);
         if (isVisible) return;

@@ -4,17 +4,14 @@
 #include "core/localization/LocalizedText.h"
 #include "core/systems/Scheduled.h"
 #include "data/realm/PointOfInterest.h"
-#include "data/ui/Guidance.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
-#include "data/world/Spawning.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "gameplay/common/Reach.h"
 #include "gameplay/realm/PoIUtil.h"
 #include "presentation/combat/CombatViews.h"
 #include "presentation/ui/elements/Opening.h"
 #include "presentation/ui/elements/UISpawner.h"
-#include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
@@ -41,20 +38,16 @@ struct PoIOverlayVisibilityUpdater : DrovSystem {
             overlay.ReplaceIfDifferent<GameEntityRef>({range->PoIId});
         else
             overlay.TryRemove<GameEntityRef>();
-        // A hint moves the name down, where it would lie on the progress of the teleport.
-        Drovix::UI::SetDisplayed(overlay, range && !Drovix::UI::IsScreenCovered(UI()) &&
-                                              !p_player.Has<Episodes::Spawning::TeleportingToSpawn>());
+        Drovix::UI::SetDisplayed(overlay, range);
     }
 };
 
 struct PoIOverlaySettings {
     AssetReference Sound;
-    float DropBelowHint = 0;  ///< moves the banner down while a hint is at its place
 };
-FIELDS(PoIOverlaySettings, Sound, DropBelowHint)
+FIELDS(PoIOverlaySettings, Sound)
 
 class PoIOverlayView final : public Drovix::UI::ScreenView<GameView<PoIOverlaySettings, PoI>> {
-    void OnAwake() override { m_rest = m_place->AnchoredPosition().Y; }
     void OnChanged(GameEntity& p_place, const PoI& p_poi) override {
         // Ends the last banner. Otherwise a place without an announcement would show the rest of it.
         m_banner->Kill(true);
@@ -65,14 +58,11 @@ class PoIOverlayView final : public Drovix::UI::ScreenView<GameView<PoIOverlaySe
         const PoIQualitySettings* settings = PoIUtil::FindSettings(*config, quality);
         m_placeName->SetText(LocalizedText(p_poi.Name).Text());
         m_quality->SetText(settings ? LocalizedText(settings->QualityNameTerm).Text() : "");
-        m_place->SetAnchoredY(m_rest - (Drovix::UI::Hints::IsHintShown(Role().uI) ? Get().DropBelowHint : 0));
         m_banner->Play();
         PlaySound(Get().Sound);
     }
 
     Part<Engine::AnimationSequence> m_banner{*this, "Banner"};
-    Part<Engine::RectTransform> m_place{*this, "Banner"};
-    float m_rest = 0;
     Part<Engine::Label> m_placeName{*this, "PlaceName"};
     Part<Engine::Label> m_quality{*this, "Quality"};
 };

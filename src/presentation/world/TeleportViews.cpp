@@ -5,7 +5,6 @@
 #include "presentation/audio/KeptSound.h"
 #include "presentation/combat/Controls.h"
 #include "presentation/combat/Effects.h"
-#include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/widgets/ProgressBars.h"
 
 namespace Drovix::Episodes::Spawning {
@@ -34,8 +33,7 @@ class TeleportToSpawnView final : public ViewOf<GameEntity, TeleportingToSpawn> 
             m_teleportButton->ShowCanvasGroup();
         const auto* teleport = Entity().TryGet<TeleportingToSpawn>();
         if (!teleport) return;
-        // The wheels with phrases and emotes open in the same place.
-        m_teleporting->Display(teleport->UserInitiated && !Drovix::UI::IsScreenCovered(Role().uI));
+        m_teleporting->Display(teleport->UserInitiated);
         const float length = Times::Duration::Between(m_startTick, teleport->Tick).Seconds();
         const float passed = Times::Duration::Between(m_startTick, Now()).Seconds();
         m_teleportProgress->SetProgress(length > 0 ? Clamp(passed / length, 0, 1) : 1);

@@ -148,12 +148,6 @@ class KOFeedbackOverlayView final : public UIView<KOFeedbackSettings, UI::PlayKO
                 .Append(TweenAlpha(*m_badge, 0, Get().DisappearDuration))
                 .Join(TweenScale(m_badge->Owner(), ONE / 2, Get().DisappearDuration / 2));
     }
-    /// The badge would lie on the title of a menu.
-    void OnUpdate() override {
-        if (!m_badge->IsVisible() || !Drovix::UI::IsMenuOpen(Role().uI)) return;
-        m_sequence = RunningTween();
-        m_badge->SetAlpha(0);
-    }
     Part<CanvasGroup> m_badge{*this, "Badge"};
     RunningTween m_sequence;
 };

@@ -7,7 +7,6 @@
 #include "engine/tweens/AnimationSequence.h"
 #include "net/inputs/Wish.h"
 #include "presentation/combat/Controls.h"
-#include "presentation/ui/guidance/Hints.h"
 
 namespace Drovix::Combat::Damages {
 
@@ -39,11 +38,8 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
     void OnUpdate() override {
         const auto* respawn = IsLinked() ? Entity().TryGet<RespawnTime>() : nullptr;
         const Times::Duration left = respawn ? Times::Duration::Between(Now(), respawn->Tick) : Times::Duration{};
-        // The wheel with the phrases opens in the same place: players call for help with it.
-        const bool isFree = !Drovix::UI::IsScreenCovered(Role().uI);
-        m_heading->Display(isFree);
-        m_timer->Display(isFree && left.Ticks > 0);
-        m_respawnGroup->Display(isFree && respawn && left.Ticks <= 0);
+        m_timer->Display(left.Ticks > 0);
+        m_respawnGroup->Display(respawn && left.Ticks <= 0);
         if (left.Ticks > 0) m_seconds->SetText(std::to_string(ToInteger<int32_t>(std::ceil(left.Seconds()))));
         // The team may have no place to respawn yet.
         if (m_isRespawning && respawn && m_wish.MustSend(Role(), Entity(), false, true))
@@ -68,7 +64,7 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
     Part<Engine::AnimationSequence> m_appearance{*this};
     Part<Label> m_seconds{*this, "Seconds"};
     Part<DrovButtonBase> m_respawn{*this, "Respawn"};
-    Part<CanvasGroup> m_heading{*this, "Heading"}, m_timer{*this, "Timer"}, m_respawnGroup{*this, "Respawn"};
+    Part<CanvasGroup> m_timer{*this, "Timer"}, m_respawnGroup{*this, "Respawn"};
     bool m_isAnimationPlayed = false, m_isRespawning = false;
     Networking::Wish m_wish;
 };

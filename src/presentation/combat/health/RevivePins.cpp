@@ -9,7 +9,6 @@
 #include "presentation/combat/Controls.h"
 #include "presentation/ui/pins/OwnPin.h"
 #include "presentation/ui/pins/PinParts.h"
-#include "presentation/ui/widgets/ShownNames.h"
 #include "presentation/ui/widgets/SmallWidgets.h"
 
 namespace Drovix::Combat::Revive {
@@ -105,11 +104,9 @@ class RevivedCountView final : public GameView<ReviveSoundSettings, RevivedCount
 };
 
 /// At the edge of the screen, the pin shows the knocked-out player instead of its button. Until the player can use the
-/// button, it is small, and faint near the crosshair, because an enemy may be behind it: friends often fall right in
-/// front of one.
+/// button, it is small and lets an enemy behind it show through: friends often fall right in front of one.
 class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void OnAwake() override {
-        m_belowHeart = m_distance->AnchoredPosition().Y;
         Listen(m_button->OnFingerDown, this, &PinReviveView::StartHolding);
         Listen(m_button->OnFingerUp, this, &PinReviveView::StopHolding);
     }
@@ -123,37 +120,12 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         if (!IsLinked()) return;
         // The button stays pressed when the player dodges a shot. The revival goes on when the friend is in reach
         // again.
-        const bool isInReach = Entity().Is<Pins::PinInteractable>();
+        const bool isInReach = Entity().Is<Pins::PinInteractable>(), isAtEdge = Entity().Is<PinStickingVisibility>();
         Entity().Set<PinHolding>(m_isPressed && isInReach);
-        const bool isAtEdge = Entity().Is<PinStickingVisibility>();
         m_sign->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
-        // Other views switch this caption on and off. Without a size, it is out of sight whatever they do.
-        m_caption->Owner().SetLocalScale(ONE * (isInReach && !isAtEdge && HasRoomForCaption() ? 1 : 0));
         // The player may have gone far away since, or been sent to the base.
-        const bool isNear = DistanceToPlayer() < REACH_IN_TIME;
-        m_body->SetAlpha(isAtEdge    ? (isNear && HasRoomAtEdge() ? AT_EDGE : 0)
-                         : isInReach ? 1
-                                     : Lerp(0.25f, 0.65f, Pins::ClearOfCrosshair(*m_place)));
-    }
-    float DistanceToPlayer() const {
-        const auto* to = Entity().TryGet<Transforms::DistanceToLocalPlayer>();
-        return to ? to->Distance : INFINITY;
-    }
-    /// Several friends may lie in the same direction. Only the nearest is shown then. All other names make room for it.
-    bool HasRoomAtEdge() {
-        constexpr double BEFORE_ALL_NAMES = -1000;
-        const Rect icon = m_userPlace->WorldRect(), name = m_namePlace->WorldRect();
-        const float width = std::max(icon.Width, m_userName->Preferred(0) * m_userName->Owner().WorldScale().X);
-        const Rect both{Engine::CenterOf(icon).X - width / 2, icon.Y, width, name.YMax() - icon.Y};
-        return m_names.MayShow({this, BEFORE_ALL_NAMES + DistanceToPlayer(), both});
-    }
-    /// Two friends may lie side by side, and only one of the captions can be read. Names of enemies matter more.
-    bool HasRoomForCaption() {
-        constexpr double AFTER_ALL_NAMES = 1000;
-        const Rect area = m_place->WorldRect();  // the caption's own may have no size
-        const float width = m_caption->Preferred(0) * Owner().WorldScale().X;
-        const Rect place{Engine::CenterOf(area).X - width / 2, area.Y, width, area.Height};
-        return m_names.MayShow({this, AFTER_ALL_NAMES + DistanceToPlayer(), place});
+        const bool isNear = Entity().GetOrDefault<Transforms::DistanceToLocalPlayer>().Distance < REACH_IN_TIME;
+        m_body->SetAlpha(isAtEdge ? isNear * 0.75f : isInReach ? 1 : 0.5f);
     }
 
     void OnChanged(UIEntity& p_pin, const PinStickingVisibility&) override {
@@ -167,21 +139,13 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
     void SetAtEdge(bool p_isAtEdge) {
         m_userGroup->SetAlpha(p_isAtEdge);
         m_button->Owner().SetActive(!p_isAtEdge);
-        // The arrow to a friend behind the player points down, and would cover the distance below the heart.
-        m_distance->SetAnchoredY(p_isAtEdge ? UNDER_NAME : m_belowHeart);
+        m_caption->SetActive(!p_isAtEdge);
     }
 
     Part<Drovix::UI::UserIcon> m_user{*this, "User"};
-    Part<Engine::Label> m_userName{*this, "User/UserName"}, m_caption{*this, "CallToAction"};
     Part<DrovButtonBase> m_button{*this, "Button"};
-    Part<Engine::Object> m_sign{*this, "Sign"};
+    Part<Engine::Object> m_sign{*this, "Sign"}, m_caption{*this, "CallToAction"};
     Part<CanvasGroup> m_body{*this, "Body"}, m_userGroup{*this, "User"};
-    Part<RectTransform> m_place{*this}, m_userPlace{*this, "User"}, m_namePlace{*this, "User/UserName"},
-        m_distance{*this, "Distance"};
-    Drovix::UI::NamesBeside m_names{*this};
-    static constexpr float UNDER_NAME = 86;  // from the lower edge of the pin
-    static constexpr float AT_EDGE = 0.75f;  // the opacity: an enemy may be behind it there, too
-    float m_belowHeart = 0;
     bool m_isPressed = false;
 };
 

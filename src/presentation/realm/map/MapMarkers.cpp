@@ -9,7 +9,7 @@
 #include "presentation/combat/CombatViews.h"
 #include "presentation/realm/WorldPointUtil.h"
 #include "presentation/realm/map/MapFrame.h"
-#include "presentation/ui/widgets/ShownNames.h"
+#include "presentation/ui/widgets/Signs.h"
 
 namespace Drovix::Tracking::UI {
 
@@ -21,16 +21,6 @@ using WorldTransformComputer::GetWorldPosition;
 
 static std::string NameOf(const GameEntity& p_point) {
     return p_point.Has<WorldPoint>() ? Localization::LocalizedText(p_point.Get<WorldPoint>().Name).Text() : "";
-}
-
-/// The names on the map are ranked: first team mates, then places, then allies. Each name adds the id of its entity.
-constexpr double PLACES_RANK = 1e10, ALLIES_RANK = 2e10;
-
-/// The area of a name on the screen, as wide as its letters.
-static Rect AreaOf(const Engine::Label& p_name, const Engine::RectTransform& p_rect) {
-    const Rect whole = p_rect.WorldRect();
-    const float width = std::min(whole.Width, p_name.Preferred(0) * p_name.Owner().WorldScale().X);
-    return {whole.X + (whole.Width - width) / 2, whole.Y, width, whole.Height};
 }
 
 struct MapWorldPointSettings {
@@ -52,11 +42,6 @@ private:
     void Initialize() override {
         if (m_title) m_title->SetText(NameOf(Entity()));
     }
-    void OnUpdate() override {
-        if (!m_title || !IsLinked() || !Engine::IsVisible(m_title->Owner())) return;
-        const double rank = PLACES_RANK + Entity().Get<Id>().Value;
-        m_title->SetEnabled(m_names.MayShow({this, rank, AreaOf(*m_title, *m_titleRect)}));
-    }
 
     void OnChanged(GameEntity&, const IdentifiedByLocalTeam&) override { UpdateVisuals(); }
     void OnRemoved(GameEntity&, Removed<IdentifiedByLocalTeam>) override { UpdateVisuals(); }
@@ -76,8 +61,6 @@ private:
 
     Part<MapElement> m_element{*this};
     OptionalPart<Engine::Label> m_title{*this, "Title"};
-    OptionalPart<Engine::RectTransform> m_titleRect{*this, "Title"};
-    Drovix::UI::NamesBeside m_names{*this};
     OptionalPart<Engine::Image> m_symbol{*this, "Symbol"}, m_backing{*this, "Backing"};
 };
 
@@ -109,8 +92,6 @@ struct MapFactionPointSettings {
 };
 FIELDS(MapFactionPointSettings, DefaultColor, SameTeamColor)
 
-/// If names would cover each other, only one is shown, preferably the name of a team mate. When the player zooms in,
-/// there is room for more names.
 class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionPointSettings>> {
     void Initialize() override { OnUpdate(); }
     void OnUpdate() override {
@@ -122,15 +103,13 @@ class MapFactionPoint final : public Drovix::UI::ScreenView<GameView<MapFactionP
         const auto *team = Entity().TryGet<TeamRef>(), *own = OfLocalPlayer<TeamRef>();
         const bool isMate = team && own && team->TeamId == own->TeamId;
         m_dot->SetColor(isMate ? Get().SameTeamColor : Get().DefaultColor);
-        if (!Engine::IsVisible(m_name->Owner())) return;  // the minimap has no names
-        const double rank = Entity().Get<Id>().Value + (isMate ? 0 : ALLIES_RANK);
-        m_name->SetEnabled(m_names.MayShow({this, rank, AreaOf(*m_name, *m_nameRect)}));
+        // Of names that would cover each other, the sign shows one: that of a team mate, or else that of a place.
+        m_sign->SetDistance(isMate ? -1.f : 1.f);
     }
 
-    Drovix::UI::NamesBeside m_names{*this};
     Part<Engine::Image> m_dot{*this, "Dot"};
     Part<Engine::Label> m_name{*this, "UserName"};
-    Part<Engine::RectTransform> m_nameRect{*this, "UserName"};
+    Part<Drovix::UI::Sign> m_sign{*this, "UserName"};
     Part<MapElement> m_element{*this};
     Text m_shown;
 };

@@ -9,6 +9,7 @@
 #include "engine/input/Input.h"
 #include "engine/input/Touches.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Label.h"
 #include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/View.h"
 
@@ -39,11 +40,11 @@ struct UIGroupParenter : DrovSystem {
     void Update(UIEntity& p_group) { p_group.Add<Parent>({UI().UniqueEntity<UIRoot>()->Get<Id>().Value}); }
 };
 
-class UIGroupView final : public ViewOf<UIEntity> {
-    /// The size of the HUD's canvas. Fingers need large buttons. Players with keys and a mouse get smaller ones, and
-    /// see more of the match.
-    static constexpr Vector2 FOR_FINGERS{1280, 720}, FOR_KEYS{1600, 900};
+/// The size of the HUD's canvas. Fingers need large buttons. Players with keys and a mouse get smaller ones, and see
+/// more of the match.
+static constexpr Vector2 FOR_FINGERS{1280, 720}, FOR_KEYS{1600, 900};
 
+class UIGroupView final : public ViewOf<UIEntity> {
     void Initialize() override {
         using enum EUIGroup;
         constexpr EUIGroup BACK_TO_FRONT[] = {Background, Hud, Pins, Overlay, Menus, Foreground};
@@ -71,9 +72,31 @@ class UIGroupView final : public ViewOf<UIEntity> {
     Engine::Ref<Engine::Canvas> m_canvas;  // not a part: the canvas comes only with the link
 };
 
+struct ThumbButtonsSettings {
+    float SizeWithKeys = 0.7f;
+};
+FIELDS(ThumbButtonsSettings, SizeWithKeys)
+
+/// The parent of buttons that lie under a thumb. Players with keys and a mouse only look up their keys there. So the
+/// buttons are small, but all that one reads on them stays as large as elsewhere.
+class ThumbButtons final : public Engine::ComponentWith<ThumbButtonsSettings> {
+    void OnUpdate() override {
+        const auto* canvas = Owner().FindAbove<Engine::Canvas>();
+        const float size = canvas && canvas->Get().ReferenceSize == FOR_KEYS ? Get().SizeWithKeys : 1;
+        if (std::exchange(m_size, size) == size) return;
+        Owner().SetLocalScale(ONE * size);
+        for (const auto* label : Owner().FindAllBelow<Engine::Label>(Engine::ESearch::All)) {
+            Engine::Object& around = *label->Owner().Parent();
+            (around.Name() == "KeyHint" ? around : label->Owner()).SetLocalScale(ONE / size);
+        }
+    }
+    float m_size = 1;
+};
+
 }
 
 SCHEDULED(UI::UIRootCreator)
 SCHEDULED(UI::UIGroupCreator)
 SCHEDULED(UI::UIGroupParenter)
 LISTED(UI::UIGroupView)
+LISTED(UI::ThumbButtons)

@@ -9,7 +9,6 @@
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
-#include "data/ui/Communication.h"
 #include "data/ui/Notifications.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
@@ -32,12 +31,6 @@ std::string TextForControlsInUse(const LocalizedString& p_term) {
     return Localization::LocalizedTextProvider::WithTerm(TermForControlsInUse(p_term)).GetText();
 }
 
-bool IsScreenCovered(UIContext& p_ui) {
-    using namespace Communication::UI;
-    return IsMenuOpen(p_ui) || IsDisplayed(p_ui.UniqueEntity<CommunemotesOverlay>()) ||
-           IsDisplayed(p_ui.UniqueEntity<EmotesOverlay>());
-}
-
 }
 
 namespace Drovix::UI::Hints {
@@ -47,11 +40,6 @@ using Hints::Inputs::RemoveHint;
 using Players::LocalPlayer;
 using Times::Timer;
 using Times::TimerFinished;
-
-bool IsHintShown(UIContext& p_ui) {
-    return IsDisplayed(p_ui.UniqueEntity<HintsOverlay>()) ||
-           IsDisplayed(p_ui.UniqueEntity<Instructions::InstructionsOverlay>());
-}
 
 namespace HintsUtil {
 
@@ -230,7 +218,7 @@ struct HintsOverlayVisibilityUpdater : DrovSystem {
     static constexpr auto Whom = AllOf<HintsOverlay, Displayable>();
     bool IsReady() { return Game().Is<LocalPlayer>(); }
     void Update(UIEntity& p_overlay) {
-        const bool isCovered = IsScreenCovered(UI()) || LocalPlayerOf(Game())->Has<CinematicRef>();
+        const bool isCovered = IsMenuOpen(UI()) || LocalPlayerOf(Game())->Has<CinematicRef>();
         SetDisplayed(p_overlay, p_overlay.Has<Hint>() && !isCovered);
     }
 };

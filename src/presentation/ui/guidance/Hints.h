@@ -10,9 +10,6 @@ namespace Drovix::UI {
 LocalizedString TermForControlsInUse(const LocalizedString& p_term);
 std::string TextForControlsInUse(const LocalizedString& p_term);
 
-/// True while a menu, the map or a wheel is open. Texts that come by themselves are hidden then.
-bool IsScreenCovered(UIContext& p_ui);
-
 /// Tells a view to write such a text again: the player has changed between keys and fingers, or to another keyboard.
 class ControlsInUse {
 public:
@@ -31,9 +28,6 @@ private:
 }
 
 namespace Drovix::UI::Hints {
-
-/// True while a hint or an instruction stands at the top of the screen. Other texts there make room for it.
-bool IsHintShown(UIContext& p_ui);
 
 namespace HintsUtil {
 

@@ -25,7 +25,7 @@ using Times::Timer;
 static bool IsScreenFree(Contexts& p_client) {
     const GameEntity* player = LocalPlayerOf(p_client.game);
     return player && !player->Has<Cinematics::CinematicRef>() && !EpisodeUtil::IsMatchOver(*player) &&
-           !IsScreenCovered(p_client.uI) && !IsLoadingScreenUp(p_client.uI);
+           !IsMenuOpen(p_client.uI) && !IsLoadingScreenUp(p_client.uI);
 }
 
 struct InstructionOverlayCreator final : UISpawner<&OverlayConfigComponent::Instructions> {};

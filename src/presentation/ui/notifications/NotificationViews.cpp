@@ -15,8 +15,8 @@
 #include "net/inputs/InputService.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/ui/elements/Displayables.h"
-#include "presentation/ui/guidance/Hints.h"
 #include "presentation/ui/widgets/Buttons.h"
+#include "presentation/ui/widgets/Signs.h"
 #include "presentation/ui/widgets/View.h"
 
 namespace Drovix::UI::Notifications {
@@ -36,9 +36,14 @@ class NotificationTextView final : public ViewOf<UIEntity, NotificationText> {
     Part<Engine::Label> m_message{*this, "Message"};
 };
 
-class NotificationBackgroundView final : public ViewOf<UIEntity, NotificationBackground> {
-    void OnChanged(UIEntity&, const NotificationBackground& p_background) override {
-        m_image->SetEnabled(true);
+struct NotificationBackgroundSettings {
+    bool OnlyForQuestions = false;  ///< news are plain text, and cover less of a fight
+};
+FIELDS(NotificationBackgroundSettings, OnlyForQuestions)
+
+class NotificationBackgroundView final : public UIView<NotificationBackgroundSettings, NotificationBackground> {
+    void OnChanged(UIEntity& p_notice, const NotificationBackground& p_background) override {
+        m_image->SetEnabled(!Get().OnlyForQuestions || p_notice.Has<NotificationButtons>());
         Paint(*m_image, p_background.Color, m_palette);
     }
     void OnRemoved(UIEntity&, Removed<NotificationBackground>) override { m_image->SetEnabled(false); }
@@ -85,8 +90,10 @@ private:
     void OnChanged(UIEntity&, const NotificationButtons& p_buttons) override {
         Offer(m_answers[0], p_buttons.Button1, p_buttons.Button1Color, p_buttons.Button1Sprite);
         Offer(m_answers[1], p_buttons.Button2, p_buttons.Button2Color, p_buttons.Button2Sprite);
-        const auto isOffered = [](const Answer& p_answer) { return p_answer.Call != nullptr; };
-        m_answersRow->SetActive(std::ranges::any_of(m_answers, isOffered));
+        const bool asks =
+            std::ranges::any_of(m_answers, [](const Answer& p_answer) { return p_answer.Call != nullptr; });
+        m_answersRow->SetActive(asks);
+        m_sign->SetRank(asks ? ERank::Question : m_sign->Get().Rank);
     }
     void OnRemoved(UIEntity& p_entity, Removed<NotificationButtons>) override { OnChanged(p_entity, {}); }
     void OnUnlinked() override {
@@ -101,25 +108,18 @@ private:
         Paint(*p_answer.Background, p_color, p_answer.Palette);
     }
 
+    Part<Sign> m_sign{*this};
     Part<Engine::Object> m_answersRow{*this, "Answers"};
     Answer m_answers[2]{{*this, "Button1"}, {*this, "Button2"}};
 };
 
-struct NotificationOverlaySettings {
-    float RiseInMenus = 0;    ///< moves them up to the line of the menu's title, so that they cover nothing
-    float DropBelowHint = 0;  ///< moves them down while a hint is in the same line
-};
-FIELDS(NotificationOverlaySettings, RiseInMenus, DropBelowHint)
-
 /// The notification that stays longest comes first. Over a menu there is only room for that one and for one question.
 /// Over a cinematic, only questions are shown.
-class NotificationOverlayView final : public UIView<NotificationOverlaySettings> {
-    void OnAwake() override { m_rest = Place().AnchoredPosition().Y; }
+class NotificationOverlayView final : public ViewOf<UIEntity> {
     void OnLateUpdate() override {
         if (!IsLinked()) return;
         const bool isInMenu = IsMenuOpen(Role().uI);
-        const Engine::Object& group = Place().Owner();
-        if (!std::ranges::equal(group.Children(), m_sorted)) Sort(group);
+        if (!std::ranges::equal(m_notices->Children(), m_sorted)) Sort();
         const GameEntity* player = LocalPlayerOf(Role().game);
         const bool isInCinematic =
             player && player->Has<Cinematics::CinematicRef>() && !Role().uI.Is<HQ::UI::HQOverlay>();
@@ -127,12 +127,6 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
         const NotificationButtonsView* urgent = nullptr;
         for (const auto& view : m_questions)
             if (view && view->Asks()) urgent = view.Get();
-        // A question stays where it is when the hint above it goes. Otherwise, a tap on its answer would miss.
-        if (Hints::IsHintShown(Role().uI))
-            m_drop = Get().DropBelowHint;
-        else if (!urgent)
-            m_drop = 0;
-        Place().SetAnchoredY(m_rest + (isInMenu ? Get().RiseInMenus : -m_drop));
         bool isFirst = true;
         for (size_t i = 0; i < m_sorted.size(); ++i) {
             NotificationButtonsView* view = m_questions[i].Get();
@@ -144,8 +138,8 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
             }
         }
     }
-    void Sort(const Engine::Object& p_group) {
-        m_sorted.assign(p_group.Children().begin(), p_group.Children().end());
+    void Sort() {
+        m_sorted.assign(m_notices->Children().begin(), m_notices->Children().end());
         std::ranges::stable_sort(m_sorted, std::greater(), [](const Engine::Object* p_child) {
             const UIEntity* shown = Views::EntityBehind<UIEntity>(*p_child);
             return shown && shown->Has<Times::Timer>() ? TimeHelpers::GetEndTick(shown->Get<Times::Timer>()) : 0;
@@ -154,12 +148,11 @@ class NotificationOverlayView final : public UIView<NotificationOverlaySettings>
         for (size_t place = 0; place < m_sorted.size(); ++place) {
             m_sorted[place]->SetSiblingIndex(place);
             m_questions.emplace_back(m_sorted[place]->Find<NotificationButtonsView>());
+            if (auto* sign = m_sorted[place]->Find<Sign>()) sign->SetDistance(static_cast<float>(place));
         }
     }
-    Engine::RectTransform& Place() const { return *m_place; }
 
-    Part<Engine::RectTransform> m_place{*this, "Notifications"};
-    float m_rest = 0, m_drop = 0;
+    Part<Engine::Object> m_notices{*this, "Notifications"};
     std::vector<Engine::Object*> m_sorted;  // only for comparison: some of these objects may be destroyed
     std::vector<Engine::Ref<NotificationButtonsView>> m_questions;  // the view of each of them
 };

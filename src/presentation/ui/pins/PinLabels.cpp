@@ -9,17 +9,19 @@
 #include "core/views/Listed.h"
 #include "core/views/WorldTransformComputer.h"
 #include "data/body/Following.h"
+#include "data/body/Players.h"
+#include "data/combat/Aiming.h"
 #include "data/realm/Tracking.h"
 #include "data/ui/Elements.h"
 #include "data/world/Episodes.h"
 #include "engine/input/Screen.h"
 #include "engine/tweens/Tweens.h"
 #include "engine/ui/Label.h"
+#include "gameplay/combat/CombatUtility.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/pins/PinParts.h"
-#include "presentation/ui/pins/Pins.h"
 #include "presentation/ui/widgets/GradientImage.h"
-#include "presentation/ui/widgets/ShownNames.h"
+#include "presentation/ui/widgets/Signs.h"
 
 namespace Drovix::Pins {
 
@@ -46,20 +48,15 @@ class PinLabelView final : public UIView<PinLabelSettings, PinLabel> {
         for (const std::string& part : Get().OtherParts) PartOf<Object>(Owner(), part).SetActive(!p_label.IsEnemy);
         Fade(m_robot, p_label.IsMinion);
         Fade(m_player, !p_label.IsMinion);
-        // Minions fight side by side: larger bars would lie on each other and look like one.
-        if (m_healthBar) m_healthBar->SetLocalScale(ONE * (p_label.IsMinion ? 0.5f : 1));
     }
 
     OptionalPart<CanvasGroup> m_robot{*this, "Robot"}, m_player{*this, "Player"};
-    OptionalPart<Object> m_healthBar{*this, "HealthBar"};
 };
 
 class PinTextUserView final : public PinViewOf<PinText> {
 public:
     bool HasText() const { return !m_userName->Text().empty(); }
     bool IsShown() const { return m_canBeVisible && HasText(); }
-    /// The width of the name on the screen, in pixels.
-    float Width() const { return m_userName->Preferred(0) * m_userName->Owner().WorldScale().X; }
     void SetCanBeVisible(bool p_can) {
         if (std::exchange(m_canBeVisible, p_can) != p_can) UpdateVisibility();
     }
@@ -88,77 +85,37 @@ struct PinLabelRanges {
 FIELDS(PinLabelRanges, ExtremeCloseRange, CloseRange, MediumRange, LongRange, ScreenCenterRadius)
 
 /// Far players have a triangle, nearer ones a health bar, and the nearest ones their name. A player at whom you aim
-/// counts as one range nearer. If names would cover each other, only the nearest is shown.
+/// counts as one range nearer.
 class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable> {
     void OnChanged(UIEntity&, const UI::Displayable& p_display) override {
-        if (!p_display.IsVisible) return;
-        SetEnabled(true);
-        // The small signs of others lie below the letters of a name.
-        if (m_name && !m_name->IsShown()) Owner().SetSiblingIndex(0);
+        if (p_display.IsVisible) SetEnabled(true);
     }
     void OnUpdate() override {
         if (!IsLinked()) return;
+        if (!UI::IsDisplayed(&Entity())) return SetEnabled(false);  // most names of a crowd are hidden
         const GameEntity* player = Player();
-        m_isInHQ = player && player->Is<Episodes::InHQ>();
-        const bool isDisplayed = UI::IsDisplayed(&Entity());
-        if (!isDisplayed || !m_body->IsActive()) {  // a button may lie on the body
-            if (m_isInHQ) m_names.MakeWay();        // in a fight, the name must come back at once
-            if (m_name) m_name->SetCanBeVisible(false);
-            return SetEnabled(isDisplayed);  // most names of a crowd are hidden
-        }
         const auto* known = Entity().TryGet<DistanceToLocalPlayer>();
         const float distance = known ? known->Distance : INFINITY;
         const bool isAimed = m_isAimed = player && IsAimedBy(*player);
-        const bool isPerson = Entity().Has<PinLabel>() && !Entity().Get<PinLabel>().IsMinion;
+        const bool isMinion = !Entity().Has<PinLabel>() || Entity().Get<PinLabel>().IsMinion;
         const PinLabelRanges& ends = Get();
         // The label of somebody who walks along a limit must not blink.
-        const auto isWithin = [&](const OptionalPart<CanvasGroup>& p_part, float p_end) {
-            return distance < p_end + (p_part && p_part->IsVisible() ? 2 : 0);
-        };
-        Fade(m_triangle, isPerson && isWithin(m_triangle, isAimed ? ends.LongRange : ends.MediumRange));
-        const bool hasBar =
-            m_healthBar && !m_isInHQ && isWithin(m_healthBar, isAimed ? ends.MediumRange : ends.CloseRange);
-        const bool hasRoom =
-            !m_name || UpdateName(distance, isAimed ? ends.CloseRange : ends.ExtremeCloseRange, isPerson, hasBar);
-        // Without its name, the bar of a friend would lie on the name of another one.
-        Fade(m_healthBar, hasBar && (hasRoom || !IsOfFriend()));
-    }
-
-    /// From afar only the player's level is shown, which takes no width. Returns false while another name is there.
-    bool UpdateName(float p_distance, float p_range, bool p_isPerson, bool p_hasBar) {
-        const bool wasShown = m_name->IsShown(), stays = wasShown && m_isInHQ && m_names.IsNew();
-        const bool isNear = stays || p_distance < p_range + (wasShown ? 2 : 0);
-        const float scale = Owner().WorldScale().X;
-        const Rect pin = m_rect->WorldRect();
-        // The name is at the top of the pin, and the health bar or the triangle below it.
-        constexpr float LEVEL = 40, BAR = 104;
-        const float width = isNear ? m_name->Width() + (12 + LEVEL) * scale : LEVEL * scale;
-        const Vector2 size{std::max(width, p_hasBar ? BAR * scale : 0), p_hasBar || isNear ? pin.Height : 30 * scale};
-        const Vector2 place{CenterOf(pin).X - size.X / 2, pin.YMax() - size.Y};
-        const UI::ShownNames::Name own{this, p_distance, RectAt(place, size)};
-        const bool hasRoom = (!isNear && !p_isPerson) || m_names.HaveRoomFor(own);
-        const bool mayShow = isNear && hasRoom && m_name->HasText() && (wasShown || MayAppear(own, scale)) &&
-                             IsWhole(own.Place, wasShown ? 10 * scale : 0);
-        m_name->SetCanBeVisible((stays || mayShow) && m_names.Admit(own, m_isInHQ));
-        if (m_isInHQ && wasShown && !m_name->IsShown()) m_names.MakeWay();
-        if (!wasShown && m_name->IsShown()) {
-            Owner().SetSiblingIndex(SIZE_MAX);
-            if (m_isInHQ) KeepSteady(Entity());
+        const auto isWithin = [&](bool p_wasWithin, float p_end) { return distance < p_end + (p_wasWithin ? 2 : 0); };
+        Fade(m_triangle,
+             !isMinion && isWithin(m_triangle && m_triangle->IsVisible(), isAimed ? ends.LongRange : ends.MediumRange));
+        if (m_healthBar) {
+            m_healthBar->SetAlpha(!(player && player->Is<Episodes::InHQ>()) &&
+                                  isWithin(m_healthBar->IsVisible(), isAimed ? ends.MediumRange : ends.CloseRange));
+            // Side by side, the large bars of minions or of players far away would look like one.
+            const bool isLarge = !isMinion && isWithin(m_isBarLarge, ends.ExtremeCloseRange);
+            if (std::exchange(m_isBarLarge, isLarge) != isLarge)
+                m_healthBar->Owner().SetLocalScale(ONE * (isLarge ? 1 : 0.5f));
         }
-        Fade(m_level, stays || hasRoom);
-        return hasRoom;
-    }
-    /// The people of a crowd walk: a name appears only where no other is close, so that it needn't make way at once.
-    bool MayAppear(UI::ShownNames::Name p_name, float p_scale) {
-        const float margin = m_isInHQ ? 60 * p_scale : 0;
-        p_name.Place.X -= margin;
-        p_name.Place.Width += 2 * margin;
-        return m_names->HasRoomFor(p_name);
-    }
-    /// At the edge of the screen, a part of a name would read like another name. The level before it may be cut a
-    /// little.
-    static bool IsWhole(const Rect& p_name, float p_tolerance) {
-        return p_name.X >= -p_tolerance && p_name.XMax() <= Screen::Width() + p_tolerance;
+        if (!m_name) return;
+        const bool wasShown = m_name->IsShown(), stays = wasShown && m_row && m_row->IsNew();
+        m_name->SetCanBeVisible(stays || isWithin(wasShown, isAimed ? ends.CloseRange : ends.ExtremeCloseRange));
+        // The small signs of others lie below the letters of a name.
+        if (m_name->IsShown() != wasShown) Owner().SetSiblingIndex(wasShown ? 0 : SIZE_MAX);
     }
 
     bool IsAimedBy(const GameEntity& p_player) const {
@@ -167,47 +124,11 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         return Vector2{place.X - Screen::Width() / 2.f, place.Y - Screen::Height() / 2.f}.Length() <
                Get().ScreenCenterRadius * Screen::Height() / 720 * (m_isAimed ? 1.2f : 1);  // recoil moves the place
     }
-    /// False for robots, who are nobody's friends.
-    bool IsOfFriend() const {
-        const GameEntity* owner = Role().game.Find<Indices::Id>(Entity().GetOrDefault<UI::GameEntityRef>().EntityId);
-        return owner && owner->Is<Players::Player>() && !Entity().GetOrDefault<PinLabel>().IsEnemy;
-    }
 
-    UI::NamesBeside m_names{*this};
-    Part<RectTransform> m_rect{*this};
     OptionalPart<PinTextUserView> m_name{*this};
-    Part<Object> m_body{*this, "Body"};
-    OptionalPart<CanvasGroup> m_triangle{*this, "Triangle"}, m_healthBar{*this, "HealthBar"}, m_level{*this, "Level"};
-    bool m_isInHQ = false, m_isAimed = false;
-};
-
-/// Hides the sign of a landmark while somebody's name is at the same place on the screen. While the player shoots, the
-/// sign is faint at the crosshair.
-class PinBehindNamesView final : public PinViewOf<> {
-    void OnUpdate() override {
-        const float alpha = AlphaWhileAiming(Role().game, *m_rect);
-        m_sign->SetAlpha(m_names.HaveRoomFor({this, INFINITY, m_rect->WorldRect()}) ? alpha : 0);
-    }
-    UI::NamesBeside m_names{*this};
-    Part<RectTransform> m_rect{*this};
-    Part<CanvasGroup> m_sign{*this, "Sign"};
-};
-
-/// When two such pins are at the same place on the screen, only the nearer one is shown. Names make room for it.
-class PinBeforeNamesView final : public PinViewOf<> {
-    void OnUpdate() override {
-        const auto* to = IsLinked() ? Entity().TryGet<DistanceToLocalPlayer>() : nullptr;
-        if (!to || !UI::IsDisplayed(&Entity())) return;
-        constexpr double BEFORE_ALL_NAMES = -1000;
-        const Rect pin = m_rect->WorldRect();  // its sides are empty
-        const Rect area = RectAt({pin.X + pin.Width / 4, pin.Y}, {pin.Width / 2, pin.Height});
-        const UI::ShownNames::Name own{this, BEFORE_ALL_NAMES + to->Distance, area};
-        m_sign->SetAlpha(m_names.MayShow(own) ? 1 : 0);
-    }
-
-    UI::NamesBeside m_names{*this};
-    Part<RectTransform> m_rect{*this};
-    Part<CanvasGroup> m_sign{*this, "Sign"};
+    OptionalPart<UI::Sign> m_row{*this, "Row"};
+    OptionalPart<CanvasGroup> m_triangle{*this, "Triangle"}, m_healthBar{*this, "HealthBar"};
+    bool m_isAimed = false, m_isBarLarge = true;
 };
 
 class PinLevelView final : public PinViewOf<PinLevel> {
@@ -221,23 +142,12 @@ class PinLevelView final : public PinViewOf<PinLevel> {
     Part<Label> m_text{*this, "Level/Text"};
 };
 
-/// Friends often lie side by side. Only the nearest distance is shown then, since two would be unreadable.
 class PinDistanceLabelView final : public PinViewOf<DistanceToLocalPlayer> {
     void OnChanged(UIEntity&, const DistanceToLocalPlayer& p_to) override { Write(Metres(p_to.Distance)); }
     void OnRemoved(UIEntity&, Removed<DistanceToLocalPlayer>) override { Write(""); }
     void Write(const std::string& p_text) { m_distance->SetText(p_text); }
 
-    void OnUpdate() override {
-        const auto* to = IsLinked() ? Entity().TryGet<DistanceToLocalPlayer>() : nullptr;
-        if (!to || !UI::IsDisplayed(&Entity())) return;
-        const Vector3 place = m_distance->Owner().WorldPosition();
-        const Vector2 size = Vector2{60, 24} * m_distance->Owner().WorldScale().X;
-        const UI::ShownNames::Name own{this, to->Distance, RectAt(Vector2{place.X, place.Y} - size / 2, size)};
-        m_distance->SetEnabled(m_distance->Owner().IsActiveInScene() && m_names.MayShow(own));
-    }
-
     Part<Label> m_distance{*this, "Distance"};
-    UI::NamesBeside m_names{*this};
 };
 
 struct PinAimedAtSettings {
@@ -315,8 +225,6 @@ class PinTimerProgressView final : public UIView<PinTimerSettings> {
 LISTED(Pins::PinLabelView)
 LISTED(Pins::PinTextUserView)
 LISTED(Pins::PinLabelDistanceView)
-LISTED(Pins::PinBehindNamesView)
-LISTED(Pins::PinBeforeNamesView)
 LISTED(Pins::PinLevelView)
 LISTED(Pins::PinDistanceLabelView)
 LISTED(Pins::PinDistanceAimedAtView)

@@ -186,10 +186,10 @@ struct PinObstacleVisibilityChecker : AOverlaySystem {
             first &&
             (isInTheWay(*first) || std::ranges::any_of(world.RaycastAll(eyes, way, way.Length(), {solid}), isInTheWay));
         // The name of somebody who walks behind posts and trees would blink, so it changes only when two looks agree.
-        const bool stays = wasVisible && IsSteady(p_pin);
+        const bool stays = wasVisible && IsSteady(p_pin) && IsInCrowd(p_pin);
         const bool isSure = !p_pin.Has<PinLabel>() || (isBlocked == p_pin.Is<PinBlocked>() && !stays);
         const bool isVisible = isSure ? !isBlocked : wasVisible;
-        if (isVisible != wasVisible && IsInCrowd(p_pin)) KeepSteady(p_pin);
+        if (isVisible != wasVisible) KeepSteady(p_pin);
         p_pin.Set<PinVisible>(isVisible);
         p_pin.Set<PinBlocked>(isBlocked);
     }

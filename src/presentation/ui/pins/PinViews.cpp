@@ -5,17 +5,15 @@
 #include "core/math/Geometry.h"
 #include "core/views/BetweenTicks.h"
 #include "core/views/Listed.h"
+#include "data/body/Following.h"
 #include "data/body/Transforms.h"
-#include "data/ui/Hud.h"
-#include "engine/Loop.h"
-#include "engine/input/Screen.h"
-#include "engine/render/Enlisted.h"
 #include "engine/ui/Label.h"
 #include "presentation/rendering/CameraHolders.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/pins/PinParts.h"
-#include "presentation/ui/widgets/Buttons.h"
+#include "presentation/ui/pins/Pins.h"
 #include "presentation/ui/widgets/GradientImage.h"
+#include "presentation/ui/widgets/Signs.h"
 
 namespace Drovix::Pins {
 
@@ -28,145 +26,34 @@ static std::optional<Vector3> Project(const UIEntity& p_pin, uint32_t p_now, Vie
     return Cameras::PlayerCamera::Instance->WorldToViewport(p_way.Show(p_now, place->Value));
 }
 
-static void Place(RectTransform& p_pin, Vector2 p_anchor, Vector2 p_offset) {
-    if (!std::isfinite(p_anchor.SqrLength())) return;  // the pin is too near to the camera
-    RectSettings settings = p_pin.Get();
-    if (settings.AnchorMin == p_anchor && settings.AnchorMax == p_anchor && settings.AnchoredPosition == p_offset)
-        return;
-    settings.AnchorMin = settings.AnchorMax = p_anchor;
-    settings.AnchoredPosition = p_offset;
-    p_pin.Set(settings);
-}
-
-/// Moves an area sideways, toward the middle of the screen, until it is beside the other one. Returns false when there
-/// is no room.
-static bool MoveBeside(const Rect& p_other, Rect& p_area) {
-    const float middle = Screen::Width() / 2, half = p_area.Width / 2;
-    constexpr float GAP = 1;  // pixels
-    const bool isRight = CenterOf(p_other).X > middle;
-    const float center = isRight ? p_other.X - GAP - half : p_other.XMax() + GAP + half;
-    if (isRight ? center < middle : center > middle) return false;
-    p_area.X = center - half;
-    return true;
-}
-
-/// An element of the screen for which pins make room in some way.
-template <class TSelf>
-class Cover : public Enlisted<TSelf> {
-public:
-    static void ForEachShown(auto&& p_visit) {
-        for (const Ref<TSelf>& one : OnScreen())
-            if (one) p_visit(*one);
-    }
-    bool Covers(const Rect& p_area) const { return Area().Overlaps(p_area) && IsVisible(this->Owner()); }
-    /// Moves a covered area to a place beside the element. Returns whether it did.
-    bool MoveOut(Rect& p_area) const { return Covers(p_area) && MoveBeside(Area(), p_area); }
-
-protected:
-    const Rect& Area() const { return m_area; }
-
-private:
-    /// All pins ask in each picture, and a long list has hundreds of elements that are out of sight.
-    static const std::vector<Ref<TSelf>>& OnScreen() {
-        static auto& found = *new std::vector<Ref<TSelf>>;
-        static uint64_t frame = 0;
-        if (std::exchange(frame, FrameCount()) == FrameCount()) return found;
-        found.clear();
-        Enlisted<TSelf>::ForEachShown([](TSelf& p_one) {
-            p_one.m_area = p_one.m_rect->WorldRect();
-            if (p_one.m_area.Overlaps(RectAt({}, Screen::Size()))) found.emplace_back(p_one);
-        });
-        return found;
-    }
-
-    Part<RectTransform> m_rect{*this};
-    Rect m_area;  // in this picture
-};
-
-/// Marks a button or a title that lies above the pins: a pin below it would be half a text.
-class HidesPins final : public Cover<HidesPins> {
-public:
-    bool IsButton() const { return static_cast<bool>(m_button); }
-    bool MoveOut(Rect& p_area) const { return IsButton() && Cover::MoveOut(p_area); }
-
-private:
-    OptionalPart<UI::DrovButtonBase> m_button{*this};
-};
-
-/// Marks an element that pins with `MakesWay` don't cover: they move down below it.
-class PushesPins final : public Cover<PushesPins> {
-public:
-    /// True when the area was in the way.
-    bool Push(Rect& p_area) const {
-        if (!Covers(p_area)) return false;
-        p_area.Y = Area().Y - p_area.Height * 1.2f;
-        return true;
-    }
-};
-
-/// Marks an element under the player's thumb. Signs at the edge of the screen, and pins that can be used, stand beside
-/// it.
-class PushesSigns final : public Cover<PushesSigns> {};
-
-/// p_width is the share of the sign that isn't empty. Texts don't hide a pin that the player can use.
-static bool IsBelowOthers(const RectTransform& p_sign, float p_width, bool p_isUsed) {
-    Rect area = p_sign.WorldRect();
-    area = RectAt({area.X + area.Width * (1 - p_width) / 2, area.Y}, {area.Width * p_width, area.Height});
-    bool isBelow = false;
-    HidesPins::ForEachShown([&](const HidesPins& p_cover) {
-        if (!p_isUsed || p_cover.IsButton()) isBelow |= p_cover.Covers(area);
-    });
-    return isBelow;
-}
-
-/// Returns a place beside all elements with that mark.
-template <class TMark>
-static Vector2 Beside(const RectTransform& p_sign, Vector2 p_anchor) {
-    constexpr float WITH_KEY = 1.4f;  // the keys of buttons stick out
-    const Vector2 size = SizeOf(p_sign.WorldRect()) * WITH_KEY;
-    Rect area = RectAt(Engine::Times(p_anchor, Screen::Size()) - size / 2, size);
-    // Beside one element may be the next one.
-    for (bool wasMoved = true; std::exchange(wasMoved, false);)
-        TMark::ForEachShown([&](const TMark& p_cover) { wasMoved |= p_cover.MoveOut(area); });
-    return {CenterOf(area).X / Screen::Width(), p_anchor.Y};
-}
-
-/// The parts of a pin that may lie below buttons and titles.
-class CoveredParts {
-public:
-    explicit CoveredParts(Engine::Component& p_view)
-        : m_body(p_view, "Body"), m_distance(p_view, "Distance"), m_caption(p_view, "CallToAction") {}
-
-    /// Most pins have empty sides. p_isHidden says that the pin has to make room for another one.
-    void Update(const UIEntity& p_pin, const RectTransform& p_root, float p_width = 0.5f, bool p_isHidden = false) {
-        const bool isUsed = p_pin.Is<PinInteractable>();
-        // The view may turn while the player holds a pin, and its progress stays in sight.
-        m_body->SetActive(p_pin.Is<PinHolding>() || !(p_isHidden || IsBelowOthers(p_root, p_width, isUsed)));
-        // The distance stands below the pin, so it may be free when the pin is not.
-        if (m_distance) m_distance->Owner().SetActive(isUsed || !IsBelowOthers(*m_distance, 0.5f, false));
-        if (m_caption && !p_pin.Has<PinSticking>())
-            m_caption->Owner().SetActive(!IsBelowOthers(*m_caption, 0.6f, true));
-    }
-    void Hide() const { m_body->SetActive(false); }
-
-private:
-    Part<Object> m_body;
-    OptionalPart<RectTransform> m_distance, m_caption;
-};
-
-struct PinSettings {
-    bool MakesWay = false;  ///< moves down below the screen's top and all elements that have `PushesPins`
-    /// The share of the pin that isn't empty. A bar needs 1, or it would slide under buttons, and more when something
-    /// sticks out at its sides.
-    float Width = 0.5f;
-};
-FIELDS(PinSettings, MakesWay, Width)
-
-/// At the player's feet, the caption of a pin would be under the cards and tools.
-static constexpr float LOWEST_TO_USE = 0.28f;  // share of the screen
-
 /// Late updates run in the order of creation. The camera is older than any pin, so it has already moved.
-class PinView final : public UIView<PinSettings, UI::Displayable> {
+class PinView final : public ViewOf<UIEntity, UI::Displayable> {
+public:
+    void Place(Vector2 p_anchor, Vector2 p_offset) {
+        m_body->SetActive(true);
+        // What the player holds stays in sight, whatever else comes nearer.
+        UIEntity& pin = Entity();
+        const float distance =
+            pin.Is<PinHolding>() ? 0 : pin.GetOrDefault<Transforms::DistanceToLocalPlayer>().Distance;
+        for (const Ref<UI::Sign>& sign : m_signs) {
+            sign->SetDistance(distance);
+            if (sign->IsNew()) KeepSteady(pin);
+        }
+        const bool isUsable = pin.Is<PinInteractable>() && !pin.Is<PinStickingVisibility>();
+        if (m_sign) m_sign->SetRank(isUsable ? UI::ERank::Usable : m_sign->Get().Rank);
+        if (!std::isfinite(p_anchor.SqrLength())) return;  // the pin is too near to the camera
+        RectSettings settings = m_rect->Get();
+        if (settings.AnchorMin == p_anchor && settings.AnchorMax == p_anchor && settings.AnchoredPosition == p_offset)
+            return;
+        settings.AnchorMin = settings.AnchorMax = p_anchor;
+        settings.AnchoredPosition = p_offset;
+        m_rect->Set(settings);
+    }
+
+private:
+    void OnAwake() override {
+        for (UI::Sign* sign : Owner().FindAllBelow<UI::Sign>(ESearch::All)) m_signs.emplace_back(*sign);
+    }
     /// A new pin has its first late update only in the next frame. Until then, it would be in the middle of the screen.
     void Initialize() override {
         if (IsEnabled()) OnLateUpdate();
@@ -174,30 +61,11 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
 
     void OnLateUpdate() override {
         const auto point = IsLinked() ? Project(Entity(), Now(), m_way) : std::nullopt;
-        if (!point) return Rest();
-        Vector2 anchor{point->X, point->Y - (Get().MakesWay ? WayDown({point->X, point->Y}) : 0)};
-        if (Entity().Is<PinInteractable>()) {
-            KeepWhole(anchor);
-            // Below a button, nobody could read the key of the pin. Below the thumb, the pin would take the next touch.
-            anchor = Beside<PushesSigns>(*m_rect, Beside<HidesPins>(*m_rect, anchor));
-        }
-        Place(*m_rect, anchor, Entity().GetOrDefault<PinUIPositionOffset>().Offset);
-        m_covered.Update(Entity(), *m_rect, Get().Width);
-    }
-
-    /// The caption of a usable pin is neither under the cards nor cut off by the side of the screen.
-    void KeepWhole(Vector2& p_anchor) const {
-        p_anchor.Y = std::max(p_anchor.Y, LOWEST_TO_USE);
-        if (!m_caption || p_anchor.X < 0 || p_anchor.X > 1) return;
-        const float half = std::min(m_caption->WorldRect().Width / Screen::Width() / 2, 0.5f);
-        p_anchor.X = Clamp(p_anchor.X, half, 1 - half);
-    }
-
-    /// In a crowd, most pins are hidden. Once such a pin has faded out, its parts needn't be laid out, and nothing need
-    /// happen until it is displayed again.
-    void Rest() {
+        if (point) return Place({point->X, point->Y}, Entity().GetOrDefault<PinUIPositionOffset>().Offset);
+        // In a crowd, most pins are hidden. Once such a pin has faded out, its parts needn't be laid out, and nothing
+        // need happen until it is displayed again.
         if (!IsLinked() || UI::IsDisplayed(&Entity()) || !m_group || m_group->IsVisible()) return;
-        m_covered.Hide();
+        m_body->SetActive(false);
         SetEnabled(false);
     }
     void OnChanged(UIEntity& p_pin, const UI::Displayable& p_display) override {
@@ -206,35 +74,19 @@ class PinView final : public UIView<PinSettings, UI::Displayable> {
         OnLateUpdate();
     }
 
-    /// How far the pin must move down, as a share of the screen. Near a covering element the value changes smoothly, so
-    /// that the pin doesn't jump when the player turns.
-    float WayDown(Vector2 p_anchor) {
-        const Vector2 size = SizeOf(m_rect->WorldRect());
-        Rect free = RectAt(Engine::Times(p_anchor, Screen::Size()) - Engine::Times(m_rect->Get().Pivot, size), size);
-        const float wanted = free.Y, inSight = std::min(wanted, Screen::Height() - size.Y);
-        free.Y = inSight;
-        // Below one element may be the next one.
-        for (bool wasPushed = true; std::exchange(wasPushed, false);)
-            PushesPins::ForEachShown([&](const PushesPins& p_cover) { wasPushed |= p_cover.Push(free); });
-        m_wayDown += (inSight - free.Y - m_wayDown) * std::min(1.f, FrameSeconds() * 12);
-        return (wanted - inSight + m_wayDown) / Screen::Height();
-    }
-
     Part<RectTransform> m_rect{*this};
+    Part<Object> m_body{*this, "Body"};
     OptionalPart<CanvasGroup> m_group{*this};
-    OptionalPart<RectTransform> m_caption{*this, "CallToAction"};
-    CoveredParts m_covered{*this};
+    OptionalPart<UI::Sign> m_sign{*this};
+    std::vector<Ref<UI::Sign>> m_signs;  // also those of its parts
     Views::BetweenTicks<Vector3> m_way;
-    float m_wayDown = 0;  // pixels
 };
 
 struct PinStickingSettings {
-    /// The corners of the area that has room for the pin, as shares of the screen: all around are buttons, and below it
-    /// two rows of cards.
-    Vector2 From{0.14f, 0.24f}, To{0.74f, 0.8f};
-    float AngleDelta = 180;  ///< 180 is for an indicator whose picture points to the left
+    Vector2 Padding{0.04f, 0.08f};  ///< shares of the screen: how far from its edge the pin stays
+    float AngleDelta = 180;         ///< 180 is for an indicator whose picture points to the left
 };
-FIELDS(PinStickingSettings, From, To, AngleDelta)
+FIELDS(PinStickingSettings, Padding, AngleDelta)
 
 /// Places the pin instead of the PinView on the same object, while the pin stays at the edge of the screen.
 class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
@@ -251,49 +103,11 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
         const auto point = IsLinked() ? Project(Entity(), Now(), m_way) : std::nullopt;
         if (!point) return;
         const Vector2 center{0.5f, 0.5f}, way = WayFromCenter(*point);
-        Vector2 anchor = center + way;
-        const Rect picture = RectAt({0.03f, 0.05f}, {0.94f, 0.9f});  // with room for half a pin
-        const bool isInView = !Entity().Is<PinStickingVisibility>() && picture.Contains(anchor);
-        if (!isInView) {
-            const Rect inside = RectAt(Get().From, Get().To - Get().From);
-            anchor = center + way * Clamp(Raycast2DLineRect::RaycastLineRect(center, anchor, inside).t_exit, 0, 1);
-            anchor.Y = std::max(anchor.Y, AboveAbilities(anchor.X));
-        }
-        if (Entity().Is<PinInteractable>())
-            anchor = {Clamp(anchor.X, LEFTMOST_TO_USE, RIGHTMOST_TO_USE),
-                      Clamp(anchor.Y, LOWEST_TO_USE, HIGHEST_TO_USE)};
-        else if (isInView)
-            anchor = Beside<HidesPins>(*m_rect, anchor);
-        anchor = Beside<PushesSigns>(*m_rect, anchor);
-        Place(*m_rect, anchor, {});
-        m_covered.Update(Entity(), *m_rect, 0.5f, GivesWay());
+        const Rect inside = RectAt(Get().Padding, center * 2 - Get().Padding * 2);
+        m_view->Place(
+            center + way * Clamp(Raycast2DLineRect::RaycastLineRect(center, center + way, inside).t_exit, 0, 1), {});
         const float angle = std::atan2(way.Y, way.X) * RADIANS_TO_DEGREES + Get().AngleDelta;
         if (std::isfinite(angle)) m_indicator->SetLocalRotation(Quaternion::FromEuler({0, 0, angle}));
-    }
-
-    /// Over the heart of a friend at the player's feet, the sign of another friend behind the player would seem to be
-    /// its name. But the progress of a revival stays in sight.
-    bool GivesWay() const {
-        if (!Entity().Is<PinStickingVisibility>() || Entity().Has<PinProgression>()) return false;
-        const auto inView = AllOf<PinInteractable, Views::ViewPrefabInstance>().NoneOf<PinStickingVisibility>();
-        for (const UIEntity& pin : Role().uI.GetGroup(inView)) {
-            const auto& view = pin.Get<Views::ViewPrefabInstance>().Instance;
-            const auto* rect = view && UI::IsDisplayed(&pin) ? view->Find<RectTransform>() : nullptr;
-            if (rect && rect->WorldRect().Overlaps(m_rect->WorldRect())) return true;
-        }
-        return false;
-    }
-
-    /// The pin's button is below the crosshair, where it doesn't cover an enemy at whom the player shoots. Above the
-    /// button is its progress, which the thumb must not cover.
-    static constexpr float HIGHEST_TO_USE = 0.275f;
-    /// Further out are the stick and the buttons for weapons.
-    static constexpr float LEFTMOST_TO_USE = 0.27f, RIGHTMOST_TO_USE = 0.62f;
-
-    /// The buttons for abilities reach further into the picture than all others.
-    static float AboveAbilities(float p_x) {
-        constexpr float LEFT = 0.6f, RIGHT = 0.7f, TOP = 0.48f;
-        return TOP * Clamp((p_x - LEFT) / (RIGHT - LEFT), 0, 1);
     }
 
     /// The projection of a point behind the camera is mirrored. Such a pin is always at the edge, on the side to which
@@ -305,9 +119,7 @@ class PinStickingView final : public UIView<PinStickingSettings, PinSticking> {
     }
 
     Part<PinView> m_view{*this};
-    Part<RectTransform> m_rect{*this};
     Part<Object> m_indicator{*this, "Indicator"};
-    CoveredParts m_covered{*this};
     Views::BetweenTicks<Vector3> m_way;
 };
 
@@ -327,11 +139,7 @@ class PinMarkerStickingVisibilityView final : public PinViewOf<PinStickingVisibi
         m_distance->SetAlign(p_isAtEdge ? EAlign::Center : EAlign::Left);
         m_distance->Owner().SetWorldPosition((p_isAtEdge ? m_textBottom : m_textRight)->WorldPosition());
     }
-    /// A ping marks the ground behind an enemy, and would cover the enemy.
-    void OnUpdate() override { m_body->SetAlpha(AlphaWhileAiming(Role().game, *m_rect)); }
 
-    Part<RectTransform> m_rect{*this};
-    Part<CanvasGroup> m_body{*this, "Body"};
     OptionalPart<CanvasGroup> m_indicator{*this, "Indicator"}, m_tail{*this, "Tail"};
     Part<Label> m_distance{*this, "Distance"};
     Part<Object> m_textBottom{*this, "TextBottom"}, m_textRight{*this, "TextRight"};
@@ -442,9 +250,6 @@ class PinTextView final : public PinViewOf<PinText> {
 
 }
 
-LISTED(Pins::HidesPins)
-LISTED(Pins::PushesSigns)
-LISTED(Pins::PushesPins)
 LISTED(Pins::PinView)
 LISTED(Pins::PinStickingView)
 LISTED(Pins::PinStickingVisibilityView)

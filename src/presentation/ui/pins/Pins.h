@@ -15,8 +15,8 @@ inline void MovePin(UIEntity& p_pin, Vector3 p_place) {
         p_pin.Replace<Transforms::WorldPosition>({p_place});
 }
 
-/// Call it when somebody's name or sign in the hub has come or gone. People, names and walls pass each other all the
-/// time there, so the crowd would blink.
+/// Call it when a pin or one of its parts has come or gone. Above the crowd in the hub, it then stays so for a while: a
+/// post that one passes would make it blink.
 inline void KeepSteady(UIEntity& p_pin) {
     constexpr double SECONDS = 1.2;  // a second, and some frames
     p_pin.Replace<PinSteady>({Engine::GameTime() + SECONDS});

@@ -6,6 +6,7 @@
 #include "data/ui/Hud.h"
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
+#include "engine/ui/Canvas.h"
 #include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/guidance/Hints.h"
 #include "tests/TestEpisode.h"
@@ -38,6 +39,11 @@ protected:
         for (GameEntity& area : Episode.Server().game.GetGroup(AllOf<Combat::Damages::HealthRegenerationArea>()))
             area.Set<Destroyed>(true);
     }
+    bool SeesIntroduction() {
+        const UIEntity& overlay = *Client().uI.UniqueEntity<Instructions::InstructionsOverlay>();
+        return Engine::IsVisible(
+            Engine::PartOf<Engine::Object>(*overlay.Get<Views::ViewPrefabInstance>().Instance, "Card"));
+    }
     bool HasIntroduction() { return IsDisplayed(Client().uI.UniqueEntity<Instructions::InstructionsOverlay>()); }
 
     TestEpisode Episode;
@@ -60,10 +66,6 @@ TEST_F(GuidanceTest, AHintStaysUntilItIsAcknowledgedAndIsWordedForTheControls) {
     Episode.Await("a menu without hints on it", [&] { return !isDisplayed(); });
     Hold({Engine::EKey::Escape});
     Episode.Await("the hint again", isDisplayed);
-    Engine::Feed::Press(Engine::EKey::X);
-    Episode.Await("the wheel of phrases without a hint on it", [&] { return !isDisplayed(); });
-    Engine::Feed::Release(Engine::EKey::X);
-    Episode.Await("the hint once more", isDisplayed);
     RunTicks(30);
     Tap("Close");
     EXPECT_EQ(KeyChain::GetString("HintPrefTapOnPlay"), "true");
@@ -148,9 +150,9 @@ TEST_F(GuidanceTest, TheIntroductionStaysInTheMatchAndOffMapWheelsAndResult) {
     Hold({Engine::EKey::M});
     Episode.Await("the introduction again", [&] { return HasIntroduction(); });
     Engine::Feed::Press(Engine::EKey::X);
-    Episode.Await("the wheel without it", [&] { return !HasIntroduction(); });
+    Episode.Await("the wheel without it", [&] { return !SeesIntroduction(); });
     Engine::Feed::Release(Engine::EKey::X);
-    Episode.Await("the introduction after the wheel", [&] { return HasIntroduction(); });
+    Episode.Await("the introduction after the wheel", [&] { return SeesIntroduction(); });
     Episode.OnServer().Add<Episodes::EpisodeGameOver>({});
     Episode.Await("the result without it", [&] { return !HasIntroduction(); });
     Episode.OnServer().Remove<Episodes::EpisodeGameOver>();

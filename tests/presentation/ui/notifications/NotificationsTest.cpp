@@ -149,10 +149,9 @@ TEST_F(Notices, OfTwoQuestionsOneHasTheKeysUntilItIsAnswered) {
     EXPECT_EQ(Shows("Ann?") + Shows("Bo?"), 0);
 }
 
-TEST_F(Notices, AQuestionStaysAtItsPlaceWhenTheHintAboveItGoes) {
-    UIEntity& hint = Client.uI.CreateEntity();
-    hint.Set<Instructions::InstructionsOverlay>(true);
-    SetDisplayed(hint, true);
+TEST_F(Notices, AQuestionStaysAtItsPlaceWhenTheNoticeAboveItGoes) {
+    UIEntity& news = CreateNotification(Client.uI, "News");
+    news.Add<NotificationDuration>({{600}});
     UIEntity& question = CreateNotification(Client.uI, "Join?");
     question.Add<NotificationButtons>({{}, {}, {}, [] {}, {}, {"IconCheck"}});
     ASSERT_TRUE(Appears("Join?"));
@@ -162,14 +161,10 @@ TEST_F(Notices, AQuestionStaysAtItsPlaceWhenTheHintAboveItGoes) {
         return std::ranges::find(texts, p_text, &Engine::VisibleText::Text)->Pixels.Y;
     };
     const float height = heightOf("Join?");
-    SetDisplayed(hint, false);
+    EXPECT_GT(heightOf("News"), height);
+    news.Set<Destroyed>(true);
     Match.RunTicks(10);
     EXPECT_FLOAT_EQ(heightOf("Join?"), height);
-    question.Set<Destroyed>(true);
-    CreateNotification(Client.uI, "News");
-    ASSERT_TRUE(Appears("News"));
-    Match.RunTicks(10);
-    EXPECT_GT(std::abs(heightOf("News") - height), 50);
 }
 
 TEST_F(Notices, AFilmCoversThemUnlessItIsThatOfAClosedWorld) {

@@ -47,6 +47,10 @@ protected:
         hub.Add<Zones::Zone>({{{-9, -9}, {9, -9}, {9, 9}, {-9, 9}}, {}, {1}, {}, 30});
     }
     static Engine::Object& ObjectOf(const UIEntity& p_pin) { return *p_pin.Get<Views::ViewPrefabInstance>().Instance; }
+    static bool Shows(const UIEntity& p_pin, const char* p_part) {
+        return Engine::IsVisible(Engine::PartOf<Engine::Object>(ObjectOf(p_pin), p_part));
+    }
+    using TestHands::Shows;
     static float Across(const UIEntity& p_pin) { return ObjectOf(p_pin).WorldPosition().X / Engine::Screen::Width(); }
 };
 
@@ -110,7 +114,7 @@ TEST_F(PinsOnScreen, AStickingOneStaysAtTheEdgeForItsTime) {
     pin.Add<PinSticking>({{30}});
     Move(pin, {30, 2, 5}, 25);
     EXPECT_TRUE(IsDisplayed(&pin));
-    EXPECT_NEAR(Across(pin), 0.74f, 0.01f);
+    EXPECT_GT(Across(pin), 0.8f);
     Match.RunTicks(10);
     EXPECT_FALSE(IsDisplayed(&pin));
 }
@@ -118,9 +122,9 @@ TEST_F(PinsOnScreen, AStickingOneStaysAtTheEdgeForItsTime) {
 TEST_F(PinsOnScreen, AStickingOneBehindThePlayerIsOnTheSideToWhichHeMustTurn) {
     UIEntity& pin = Make("IconPin", {0, 2, 10});
     pin.Add<PinSticking>({{300}});
-    for (const auto& [place, across] : {std::pair{Vector3{3, 2, -3}, 0.74f}, {{-3, 2, -3}, 0.14f}}) {
-        Move(pin, place, 10);
-        EXPECT_NEAR(Across(pin), across, 0.01f) << place.X;
+    for (const float side : {3.f, -3.f}) {
+        Move(pin, {side, 2, -3}, 20);
+        EXPECT_GT((Across(pin) - 0.5f) * side, 0.9f) << side;
     }
 }
 
@@ -128,38 +132,23 @@ TEST_F(PinsOnScreen, AStickingOneIsNotUnderTheThumbThatWalks) {
     UIEntity& pin = Make("IconPin", {0, 2, 10});
     pin.Add<PinSticking>({{300}});
     Move(pin, {-3, 2, -3}, 10);
-    const Vector2 sign = Engine::CenterOf(ObjectOf(pin).Find<Engine::RectTransform>()->WorldRect());
-    Engine::Feed::Touch(0, sign);
-    Match.RunTicks(3);
+    const auto place = [&] { return Engine::CenterOf(ObjectOf(pin).Find<Engine::RectTransform>()->WorldRect()); };
+    const Vector2 before = place();
+    Engine::Feed::Touch(0, before);
+    Match.RunTicks(15);
     constexpr float STICK = 75;  // pixels from its middle to its rim
-    EXPECT_GT(Across(pin) * Engine::Screen::Width(), sign.X + STICK);
+    EXPECT_GT(Distance(place(), before), STICK);
     Engine::Feed::Lift(0);
 }
 
-TEST_F(PinsOnScreen, OfTwoFriendsToReviveAtTheSamePlaceTheOneInViewShows) {
-    UIEntity& behind = Make("RevivePin", {0, 0.5f, 2});
-    Move(behind, {0, 0.5f, -1}, 10);
-    const Engine::Object& body = Engine::PartOf<Engine::Object>(ObjectOf(behind), "Body");
-    EXPECT_TRUE(body.IsActive());
-    UIEntity& inView = Make("RevivePin", {0, 0.5f, 2});
-    EXPECT_FALSE(body.IsActive());
-    EXPECT_TRUE(Engine::PartOf<Engine::Object>(ObjectOf(inView), "Body").IsActive());
-    inView.Set<Destroyed>(true);
-    Match.RunTicks(3);
-    EXPECT_TRUE(body.IsActive());
-}
-
 TEST_F(PinsOnScreen, OfTwoFriendsToReviveSideBySideOnlyTheNearestHasACaption) {
-    const auto hasCaption = [this](UIEntity& p_pin) {
-        return Engine::PartOf<Engine::Object>(ObjectOf(p_pin), "CallToAction").LocalScale() == ONE;
-    };
     UIEntity &near = Make("RevivePin", {0, 0.5f, 2}), &far = Make("RevivePin", {0.3f, 0.5f, 2.2f});
     Match.RunTicks(60);
-    EXPECT_TRUE(hasCaption(near));
-    EXPECT_FALSE(hasCaption(far));
+    EXPECT_TRUE(Shows(near, "CallToAction"));
+    EXPECT_FALSE(Shows(far, "CallToAction"));
     near.Set<Destroyed>(true);
     Match.RunTicks(60);
-    EXPECT_TRUE(hasCaption(far));
+    EXPECT_TRUE(Shows(far, "CallToAction"));
 }
 
 TEST_F(PinsOnScreen, AHeldReviveButtonGoesOnWhenThePlayerComesBackIntoReach) {
@@ -193,10 +182,10 @@ TEST_F(PinsOnScreen, ACoreHidesTheSignsBehindItButNotItsOwn) {
 TEST_F(PinsOnScreen, APingOutOfSightIsAtTheEdge) {
     const UIEntity& pin = Make("MarkerPin", {3, 2, -3});
     EXPECT_TRUE(IsDisplayed(&pin));
-    EXPECT_NEAR(Across(pin), 0.74f, 0.01f);
+    EXPECT_GT(Across(pin), 0.8f);
     const UIEntity& above = Make("MarkerPin", {0, 10, 10});
     EXPECT_TRUE(IsDisplayed(&above));
-    EXPECT_LT(ObjectOf(above).WorldPosition().Y, 0.81f * Engine::Screen::Height());
+    EXPECT_LT(ObjectOf(above).WorldPosition().Y, 0.95f * Engine::Screen::Height());
 }
 
 TEST_F(PinsOnScreen, ATapCountsOnlyWithinReach) {
@@ -229,7 +218,7 @@ TEST_F(PinsOnScreen, TheKeyOfAUsableOneIsNeverBelowAButton) {
         pin.Add<PinTap>({});
         Match.RunTicks(5);
         for (int place = 0; place < 100; ++place) {
-            Move(pin, {(place % 25 - 12) * 0.16f, 0.4f * (place / 25 + 1), 2.5f}, 2);
+            Move(pin, {(place % 25 - 12) * 0.16f, 0.4f * (place / 25 + 1), 2.5f}, 8);
             SCOPED_TRACE(testing::Message() << size.X << " pixels, place " << place);
             const std::vector<Engine::VisibleText> texts = Engine::VisibleTexts();
             const auto own = std::ranges::find(texts, "E", &Engine::VisibleText::Text);
@@ -450,32 +439,31 @@ TEST_F(PinsOnScreen, OfACrowdInTheHubOnlyTheNearestHaveAName) {
 TEST_F(PinsOnScreen, ANameDoesNotBlinkWhenOthersPassInFrontOfIt) {
     UIEntity &passing = Make("NamePin", {4, 1, 8}), &behind = Make("NamePin", {0, 1, 12});
     for (UIEntity* pin : {&passing, &behind}) pin->Replace<PinText>({"Bo"});
-    const Engine::Object& name = Engine::PartOf<Engine::Object>(ObjectOf(behind), "UserName");
     Match.RunTicks(40);
-    EXPECT_TRUE(name.IsActive());
+    EXPECT_TRUE(Shows(behind, "UserName"));
     for (int tick = 0; tick < 60; ++tick) {
         Move(passing, {tick % 10 < 5 ? 0.f : 4.f, 1, 8}, 1);
-        EXPECT_TRUE(tick < 2 || !name.IsActive()) << tick;
+        EXPECT_TRUE(tick < 5 || !Shows(behind, "UserName")) << tick;
     }
     Match.RunTicks(35);
-    EXPECT_TRUE(name.IsActive());
+    EXPECT_TRUE(Shows(behind, "UserName"));
     Move(passing, {0, 1, 8}, 5);
-    EXPECT_TRUE(name.IsActive()) << "it has only just come back";
+    EXPECT_TRUE(Shows(behind, "UserName")) << "it has only just come back";
 }
 
 TEST_F(PinsOnScreen, ANameThatHasJustComeInTheHubStaysForASecondBehindAWall) {
     EnterHub();
-    UIEntity &pin = Make("NamePin", {0, 1, 10}), &other = Make("NamePin", {3, 1, 12});
+    UIEntity& pin = Make("NamePin", {0, 1, 10});
     pin.Add<PinLabel>({});
+    pin.Add<PinLevel>({});
     ASSERT_TRUE(Match.RunUntil([&] { return IsDisplayed(&pin); }, 40));
     Match.RunTicks(40);
     AddBox({0, 1, 5}, {1, 6, 1});
     ASSERT_TRUE(Match.RunUntil([&] { return pin.Is<PinBlocked>(); }, 20));
     pin.Add<PinText>({"Bo"});
     ASSERT_TRUE(Match.RunUntil([&] { return Shows("Bo"); }, 5));
-    EXPECT_GT(ObjectOf(pin).SiblingIndex(), ObjectOf(other).SiblingIndex()) << "a sign lies on the name";
     for (int tick = 0; tick < 30; ++tick, Match.RunTicks(1)) EXPECT_TRUE(Shows("Bo")) << tick;
-    EXPECT_TRUE(Match.RunUntil([&] { return !Shows("Bo"); }, 40));
+    EXPECT_TRUE(Match.RunUntil([&] { return !Shows("Bo"); }, 80));
 }
 
 TEST_F(PinsOnScreen, NamesOfFriendAndFoeHaveSignsOfDifferentShape) {

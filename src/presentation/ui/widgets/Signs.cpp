@@ -1,0 +1,228 @@
+#include "presentation/ui/widgets/Signs.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "core/views/Listed.h"
+#include "engine/Loop.h"
+#include "engine/input/Screen.h"
+
+namespace Drovix::UI {
+
+using namespace Engine;
+
+/// So long, a sign that has come or gone stays so. People pass each other all the time, and a crowd would blink.
+static constexpr double CALM_SECONDS = 1.2;
+
+static Rect Around(const Rect& p_one, const Rect& p_other) {
+    const float x = std::min(p_one.X, p_other.X), y = std::min(p_one.Y, p_other.Y);
+    return {x, y, std::max(p_one.XMax(), p_other.XMax()) - x, std::max(p_one.YMax(), p_other.YMax()) - y};
+}
+
+/// The places that are taken in this picture, the most important first.
+class Places {
+public:
+    void Update() {
+        m_signs.clear();
+        const Object* above = nullptr;  // hundreds of names have the same objects above their pins
+        Sign::ForEachShown([&](Sign& p_sign) {
+            if (p_sign.Yields() && p_sign.WantsPlace(above)) Add(p_sign);
+        });
+        if (m_signs.empty()) return;  // mostly in menus, which have hundreds of buttons
+        Sign::ForEachShown([&](Sign& p_sign) {
+            if (!p_sign.Yields()) Add(p_sign);
+        });
+        std::ranges::sort(m_signs, {}, [](const Waiting& p_one) { return std::tie(p_one.Rank, p_one.Distance); });
+        m_taken.clear();
+        for (const Waiting& next : m_signs) next.Of->TakePlace(*this);
+    }
+
+    void Take(const Rect& p_area, const Sign& p_sign) {
+        if (p_area.Width > 0 && p_area.Height > 0 && p_area.Overlaps(Screen()))
+            m_taken.push_back({p_area, p_sign.m_rank, &p_sign});
+    }
+    /// The most important sign in that area, of the ranks from p_first to p_last. Null when the area is free.
+    const Sign* Find(const Rect& p_area, const Sign& p_asking, ERank p_first, ERank p_last = ERank::Detail) const {
+        constexpr float TOUCH = 0.5f;  // pixels
+        const Rect area = Grown(p_area, -TOUCH);
+        for (Taken& taken : m_taken) {
+            if (taken.Rank > p_last) return nullptr;
+            if (taken.Rank < p_first || !taken.Area.Overlaps(area)) continue;
+            if (!taken.IsSeen) taken.IsSeen = taken.Of->Yields() || IsVisible(taken.Of->Owner());
+            if (*taken.IsSeen && !AreOfOne(*taken.Of, p_asking)) return taken.Of;
+        }
+        return nullptr;
+    }
+    /// The middle of the place that is the nearest to p_home, on the screen, and free of other signs there.
+    std::optional<Vector2> NearestFree(Vector2 p_home, Vector2 p_size, Vector2 p_lastWay, const Sign& p_asking) const;
+
+private:
+    struct Waiting {
+        ERank Rank;
+        float Distance;
+        Sign* Of;
+    };
+    struct Taken {
+        Rect Area;
+        ERank Rank;
+        const Sign* Of;
+        std::optional<bool> IsSeen = {};  // most of them are never in anybody's way
+    };
+
+    static Rect Screen() { return RectAt({}, Engine::Screen::Size()); }
+    /// A window has no quarrel with the texts in it.
+    static bool AreOfOne(const Sign& p_one, const Sign& p_other) {
+        return p_one.Owner().IsBelow(p_other.Owner()) || p_other.Owner().IsBelow(p_one.Owner());
+    }
+    void Add(Sign& p_sign) {
+        // All distances change when the player runs, so one that is there stays until another is clearly nearer.
+        constexpr float CLEARLY = 0.5f, NEWEST_FIRST = 1000;  // metres
+        const float ahead = p_sign.IsNew() ? NEWEST_FIRST : p_sign.m_hasRoom ? CLEARLY : 0;
+        m_signs.push_back({p_sign.m_rank, p_sign.m_distance - ahead, &p_sign});
+    }
+
+    std::vector<Waiting> m_signs;  // both keep their memory
+    mutable std::vector<Taken> m_taken;
+};
+
+std::optional<Vector2> Places::NearestFree(Vector2 p_home, Vector2 p_size, Vector2 p_lastWay,
+                                           const Sign& p_asking) const {
+    constexpr size_t MOST = 100;
+    const Vector2 half = p_size / 2, screen = Engine::Screen::Size();
+    const auto inSight = [&](Vector2 p_place) {
+        return Vector2{Clamp(p_place.X, half.X, std::max(screen.X - half.X, half.X)),
+                       Clamp(p_place.Y, half.Y, std::max(screen.Y - half.Y, half.Y))};
+    };
+    // Near the middle of an obstacle, a sign would jump from one side to the other.
+    const auto cost = [&](Vector2 p_place) {
+        return Distance(p_place, p_home) + Distance(p_place, p_home + p_lastWay) / 4;
+    };
+    PooledVector<Vector2> places{inSight(p_home)};
+    for (size_t next = 0; next < std::min(places.size(), MOST); ++next) {
+        std::iter_swap(places.begin() + next, std::ranges::min_element(places.begin() + next, places.end(), {}, cost));
+        const Vector2 place = places[next];
+        const Sign* other = Find(RectAt(place - half, p_size), p_asking, ERank::Hud, ERank::News);
+        if (!other) return place;
+        const Rect area = std::ranges::find(m_taken, other, &Taken::Of)->Area;
+        for (const Vector2 beside : {Vector2{area.X - half.X, place.Y},
+                                     {area.XMax() + half.X, place.Y},
+                                     {place.X, area.Y - half.Y},
+                                     {place.X, area.YMax() + half.Y}})
+            if (inSight(beside) == beside && std::ranges::count(places, beside) == 0) places.push_back(beside);
+    }
+    return std::nullopt;
+}
+
+void Sign::OnAwake() {
+    m_rank = Get().Rank;
+    for (const std::string& name : Get().With)
+        if (auto* part = FindPart<RectTransform>(Owner(), name)) m_with.emplace_back(*part);
+    if (Yields()) m_group = Ensure<CanvasGroup>(Owner());
+}
+
+void Sign::OnEnable() {
+    Enlisted::OnEnable();
+    static auto& places = *new Places;
+    [[maybe_unused]] static const bool isConnected = (OnCanvasesUpdated.Always([] { places.Update(); }), true);
+}
+
+bool Sign::WantsPlace(const Object*& p_visible) const {
+    const Object* parent = Owner().Parent();
+    if (!m_group->IsVisible() || m_rect->Size().X <= 0 || !parent || !Engine::IsVisible(*parent, p_visible))
+        return false;
+    for (int level = 0; level < 2 && parent->Parent(); ++level) parent = parent->Parent();
+    p_visible = parent;
+    return true;
+}
+
+bool Sign::IsNew() const { return m_hasRoom && GameTime() < m_cameAt + CALM_SECONDS; }
+
+/// Most texts are shorter than their rectangle.
+static Rect AreaOf(const RectTransform& p_element, const Label* p_letters) {
+    const Rect whole = p_element.WorldRect();
+    if (!p_letters) return whole;
+    const float width = std::min(whole.Width, p_letters->Preferred(0) * p_element.Owner().WorldScale().X);
+    return {CenterOf(whole).X - width / 2, whole.Y, width, whole.Height};
+}
+
+Rect Sign::Area() const { return AreaOf(*m_rect, Yields() ? m_letters.Get() : nullptr); }
+
+Rect Sign::AreaWithParts() const {
+    Rect all = Area();
+    for (const Ref<RectTransform>& part : m_with)
+        if (part && Engine::IsVisible(part->Owner())) all = Around(all, AreaOf(*part, part->Owner().Find<Label>()));
+    return all;
+}
+
+void Sign::TakePlace(Places& p_places) {
+    if (!Yields()) return p_places.Take(AreaWithParts(), *this);
+    const bool isBack = std::exchange(m_frame, FrameCount()) + 1 != FrameCount();
+    if (isBack) m_hasRoom = false, m_lackedRoomAt = -CALM_SECONDS;
+    const bool isAtPlace = !Get().Moves || MoveAside(p_places, isBack);
+    const Rect area = Area();
+    if (!area.Overlaps(RectAt({}, Screen::Size()))) {
+        m_frame = 0;  // when one sees it again, it is back
+        m_hasRoom = false;
+        return;
+    }
+    const bool isShown = isAtPlace && (Get().Covered >= 1 || FindsRoom(p_places, area));
+    if (isShown) p_places.Take(area, *this);
+    Fade(isShown ? 1 : m_rank == ERank::Question ? 0 : Get().Covered, isBack);
+}
+
+bool Sign::MoveAside(const Places& p_places, bool p_isBack) {
+    if (const Vector2 position = m_rect->AnchoredPosition(); position != m_position) {
+        m_rest = m_position = position;
+        m_wayInPosition = {};
+    }
+    const Rect area = AreaWithParts();
+    const Vector2 home = CenterOf(area) - m_wayInPosition;
+    const bool isAsking = m_rank == ERank::Question && !p_isBack;
+    // What lies beside the picture stays there. But one sees the sign of a thing that is higher than the picture.
+    const bool isInPicture = home.X >= 0 && home.X <= Screen::Width() &&
+                             (m_rank > ERank::News || (home.Y >= 0 && home.Y <= Screen::Height()));
+    const std::optional<Vector2> free = isInPicture ? p_places.NearestFree(isAsking ? m_center : home, SizeOf(area),
+                                                                           isAsking ? Vector2{} : m_way, *this)
+                                                    : home;
+    const bool mustFade = isAsking && free && *free != m_center && m_group->Presence() > 0;
+    constexpr float GLIDING = 15;  // a second
+    const float share = isAsking || p_isBack ? 1 : std::min(FrameSeconds() * GLIDING, 1.f);
+    m_way = Lerp(m_way, (mustFade ? m_center : free.value_or(isAsking ? m_center : home)) - home, share);
+    m_center = home + m_way;
+    if (m_way != m_wayInPosition) {
+        m_wayInPosition = m_way;
+        m_position = m_rest + m_way / Owner().Parent()->WorldScale().X;
+        m_rect->SetAnchoredPosition(m_position);
+    }
+    return !mustFade && (free || isAsking);
+}
+
+bool Sign::FindsRoom(const Places& p_places, const Rect& p_area) {
+    // People walk, so a name that comes needs more room than one that stays. It would often have to go again at once.
+    const float more = m_rank == ERank::Name && !m_hasRoom ? p_area.Width / 2 : 0;
+    const Rect area{p_area.X - more, p_area.Y, p_area.Width + 2 * more, p_area.Height};
+    // At the side of the screen, a part of a name would read like another name.
+    const float cutOff = m_hasRoom ? p_area.Height / 4 : 0;
+    const bool isWhole = p_area.X >= -cutOff && p_area.XMax() <= Screen::Width() + cutOff;
+    const Sign* other = p_places.Find(area, *this, Get().Moves ? ERank::Usable : ERank::Hud);
+    const bool isFree = isWhole && !other, hadRoom = m_hasRoom;
+    if (hadRoom)
+        m_hasRoom = isFree || IsNew();
+    else
+        m_hasRoom = isFree && (m_rank <= ERank::Usable || GameTime() >= m_lackedRoomAt + CALM_SECONDS);
+    if (m_hasRoom && !hadRoom) m_cameAt = GameTime();
+    // Behind a person who runs to and fro, a name waits until the person is gone.
+    const bool isBehind = other && other->m_rank > ERank::News;
+    if (!m_hasRoom && (hadRoom || isBehind)) m_lackedRoomAt = GameTime();
+    return m_hasRoom;
+}
+
+void Sign::Fade(float p_to, bool p_isBack) {
+    constexpr float SECONDS = 0.12f;  // it goes at once, because another sign is there
+    const float next = m_group->Presence() + FrameSeconds() / SECONDS;
+    m_group->SetPresence(p_isBack ? p_to : std::min(p_to, next));
+}
+
+}
+
+LISTED(UI::Sign)
