@@ -206,10 +206,11 @@ bool Sign::FindsRoom(const Places& p_places, const Rect& p_area) {
     const bool isWhole = p_area.X >= -cutOff && p_area.XMax() <= Screen::Width() + cutOff;
     const Sign* other = p_places.Find(area, *this, Get().Moves ? ERank::Usable : ERank::Hud);
     const bool isFree = isWhole && !other, hadRoom = m_hasRoom;
+    const bool canBlink = m_rank > ERank::Usable;
     if (hadRoom)
-        m_hasRoom = isFree || IsNew();
+        m_hasRoom = isFree || (canBlink && IsNew());
     else
-        m_hasRoom = isFree && (m_rank <= ERank::Usable || GameTime() >= m_lackedRoomAt + CALM_SECONDS);
+        m_hasRoom = isFree && !(canBlink && GameTime() < m_lackedRoomAt + CALM_SECONDS);
     if (m_hasRoom && !hadRoom) m_cameAt = GameTime();
     // Behind a person who runs to and fro, a name waits until the person is gone.
     const bool isBehind = other && other->m_rank > ERank::News;
