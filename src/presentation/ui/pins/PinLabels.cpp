@@ -115,7 +115,8 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
         const bool wasShown = m_name->IsShown(), stays = wasShown && m_row && m_row->IsNew();
         m_name->SetCanBeVisible(stays || isWithin(wasShown, isAimed ? ends.CloseRange : ends.ExtremeCloseRange));
         // The small signs of others lie below the letters of a name.
-        if (m_name->IsShown() != wasShown) Owner().SetSiblingIndex(wasShown ? 0 : SIZE_MAX);
+        const bool isRead = m_name->IsShown() && m_row && m_row->HasRoom();
+        if (std::exchange(m_isRead, isRead) != isRead) Owner().SetSiblingIndex(isRead ? SIZE_MAX : 0);
     }
 
     bool IsAimedBy(const GameEntity& p_player) const {
@@ -128,7 +129,7 @@ class PinLabelDistanceView final : public UIView<PinLabelRanges, UI::Displayable
     OptionalPart<PinTextUserView> m_name{*this};
     OptionalPart<UI::Sign> m_row{*this, "Row"};
     OptionalPart<CanvasGroup> m_triangle{*this, "Triangle"}, m_healthBar{*this, "HealthBar"};
-    bool m_isAimed = false, m_isBarLarge = true;
+    bool m_isAimed = false, m_isBarLarge = true, m_isRead = false;
 };
 
 class PinLevelView final : public PinViewOf<PinLevel> {

@@ -199,8 +199,8 @@ bool Sign::MoveAside(const Places& p_places, bool p_isBack) {
 
 bool Sign::FindsRoom(const Places& p_places, const Rect& p_area) {
     // People walk, so a name that comes needs more room than one that stays. It would often have to go again at once.
-    const float more = m_rank == ERank::Name && !m_hasRoom ? p_area.Width / 2 : 0;
-    const Rect area{p_area.X - more, p_area.Y, p_area.Width + 2 * more, p_area.Height};
+    const Vector2 more = m_rank == ERank::Name && !m_hasRoom ? SizeOf(p_area) / 2 : Vector2{};
+    const Rect area = RectAt(MinOf(p_area) - more, SizeOf(p_area) + more * 2);
     // At the side of the screen, a part of a name would read like another name.
     const float cutOff = m_hasRoom ? p_area.Height / 4 : 0;
     const bool isWhole = p_area.X >= -cutOff && p_area.XMax() <= Screen::Width() + cutOff;

@@ -42,6 +42,8 @@ public:
     /// For what changes while the game runs.
     void SetRank(ERank p_rank) { m_rank = p_rank; }
     void SetDistance(float p_distance) { m_distance = p_distance; }
+    /// False while it is faint or hidden, because other signs are there.
+    bool HasRoom() const { return m_hasRoom; }
     /// True in the second after it has come.
     bool IsNew() const;
 
