@@ -8,6 +8,7 @@
 #include "auth.pb.h"
 #include "auth.v1.pb.h"
 #include "engine/LoginProof.h"
+#include "engine/ui/text/Markup.h"
 #include "oauth.pb.h"
 #include "services/Matchmaking.h"
 #include "services/Methods.h"
@@ -122,8 +123,9 @@ void RequireAddress(const std::string& p_login) {
     // The commands of operators would take a text that begins with "-" for an option.
     const bool isAddress =
         at != p_login.npos && at > 0 && at + 1 < p_login.size() && p_login.find('@', at + 1) == p_login.npos &&
-        !p_login.starts_with('-') &&
-        std::ranges::none_of(p_login, [](unsigned char p_one) { return p_one <= ' ' || p_one == 127; });
+        !p_login.starts_with('-') && std::ranges::none_of(Engine::DecodeUtf8(p_login), [](char32_t p_one) {
+            return p_one <= ' ' || (p_one >= 0x7f && p_one <= 0xa0);  // blanks and control characters
+        });
     if (!isAddress) throw Refusal(InvalidArgument, "An account needs an e-mail address, like ann@example.org");
 }
 

@@ -5,7 +5,6 @@
 
 #include <fstream>
 #include <memory>
-#include <sstream>
 #include <stdexcept>
 
 #include "engine/Log.h"
@@ -46,17 +45,20 @@ CertificateCopy::CertificateCopy(std::filesystem::path p_certificate, std::files
 }
 
 void CertificateCopy::CopyIfNew() {
-    std::ostringstream text;
-    for (const std::filesystem::path& file : {m_certificate, m_key}) text << std::ifstream(file).rdbuf() << '\n';
-    if (text.view() == m_copied) return;
+    std::string text;
+    for (const std::filesystem::path& path : {m_certificate, m_key}) {
+        std::ifstream file(path);
+        text += std::string(std::istreambuf_iterator(file), {}) + '\n';
+    }
+    if (text == m_copied) return;
     try {
-        EndOfCertificate(text.str());
+        EndOfCertificate(text);
     } catch (const std::runtime_error& error) {
         throw std::runtime_error("A bad certificate or key (" + m_certificate.string() + ", " + m_key.string() +
                                  "): " + error.what());
     }
-    WriteSecret(m_copy, text.str());
-    m_copied = text.str();
+    WriteSecret(m_copy, text);
+    m_copied = text;
 }
 
 std::string CertificateCopy::Renew(std::time_t p_now) {

@@ -50,8 +50,8 @@ TEST_F(Accounts, AreMadeByTheFirstSignInAndThenNeedTheirPassword) {
 TEST_F(Accounts, ABlankMakesNoSecondOneAndNewOnesNeedAnAddress) {
     const Caller ann = m_anybody.SignedIn({"ann@example.org", "right"});
     EXPECT_EQ(m_anybody.SignedIn({" ann@example.org \n", "right"}).Id, ann.Id);
-    for (const char* text :
-         {"no address", "ann", "@example.org", "ann@", "ann @example.org", "a@b@c", "-ann@example.org", " "})
+    for (const char* text : {"no address", "ann", "@example.org", "ann@", "ann @example.org", "a@b@c",
+                             "-ann@example.org", "ann\u009b@example.org", " "})
         EXPECT_EQ(m_anybody.Try(SIGN_IN, {{"login", text}, {"password", "x"}}), InvalidArgument) << text;
     m_anybody.SignedIn({"o'brien@example.org", "x"});
 

@@ -273,6 +273,8 @@ TEST_F(Program, SpeaksTlsAndLeavesLoopbackOnlyWithIt) {
     EXPECT_EQ(Caller(services.Address()).Try("world.v1.Worlds/Get", WORLD), Unavailable);
     services.End(SIGTERM);
     EXPECT_TRUE(Start({"--listen=127.0.0.1:0", "--certificate=" + certificate}).Says("bad certificate or key"));
+    EXPECT_TRUE(
+        Start({"--listen=127.0.0.1:0", "--certificate=/dev/null", "--key=" + key}).Says("bad certificate or key"));
     EXPECT_TRUE(Start({"--listen=127.0.0.1:0", "--certificate=" + certificate, "--key=" + certificate})
                     .Says("bad certificate or key"));
 }
