@@ -16,8 +16,9 @@ static std::filesystem::path Prepare(const Settings& p_settings) {
     const std::filesystem::path file = p_settings.Folder / "services.db";
     // A backup on a full disk leaves such a file.
     if (exists(file) && is_empty(file) && exists(p_settings.Folder / "server.env"))
-        throw std::runtime_error(file.string() + " is empty, but this folder had a world. Put the services.db of a " +
-                                 "backup there. To begin a new world, delete the empty file");
+        throw std::runtime_error(file.string() +
+                                 " is empty, but this folder had a world. Move the folder away, and put " +
+                                 "a whole backup in its place. To begin a new world, delete the empty file");
     return file;
 }
 

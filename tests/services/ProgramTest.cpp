@@ -285,7 +285,7 @@ TEST_F(Program, TakesNoEmptyFileForANewWorld) {
     for (const char* rest : {"services.db-wal", "services.db-shm"}) std::filesystem::remove(m_folder / rest);
     std::filesystem::resize_file(m_folder / "services.db", 0);
     Process start = Start({"--listen=127.0.0.1:0"});
-    EXPECT_TRUE(start.Says("Put the services.db of a backup there"));
+    EXPECT_TRUE(start.Says("put a whole backup in its place"));
     EXPECT_EQ(start.End(), 1);
     std::filesystem::remove(m_folder / "services.db");
     Start({"--listen=127.0.0.1:0"}).Address();
