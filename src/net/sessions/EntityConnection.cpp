@@ -146,16 +146,17 @@ void EntityConnection::Refuse(std::shared_ptr<Peer> p_caller) {
     if (free == 0)
         JDebug::LogError("ClientIdGenerator TryGetUniqueClientID Error with : " +
                          std::string(NameOf(p_caller->ClientType())));
-    int ofAddress = 0;
-    for (Place& place : m_places) {
-        if (place.Connection->Address() != p_caller->Address()) continue;
-        ++ofAddress;
-        if (IsSlow(place)) PutOut(place);  // so the next caller of this address may come in
-    }
+    const auto addressOf = [](const Place& p_place) { return p_place.Connection->Address(); };
+    for (Place& place : m_places)  // so the next caller of this address may come in
+        if (addressOf(place) == p_caller->Address() && IsSlow(place)) PutOut(place);
+    std::string most;
+    if (const auto busiest = FirstOfBusiest(m_places, addressOf); busiest != m_places.end())
+        most = Format(", and %s has %d", busiest->Connection->AddressText().c_str(),
+                      static_cast<int>(std::ranges::count(m_places, addressOf(*busiest), addressOf)));
     JDebug::LogWarning(
-        Format("No place for a caller from %s: of %zu places, %zu are free and this address has %d. A "
-               "relay adds more: docs/hosting.md",
-               p_caller->AddressText().c_str(), m_ids.Places(), free, ofAddress));
+        Format("No place for a caller from %s: of %zu places, %zu are free%s. A relay adds more: "
+               "docs/hosting.md",
+               p_caller->AddressText().c_str(), m_ids.Places(), free, most.c_str()));
     std::erase(m_waiting, p_caller);
     p_caller->Refuse();
 }

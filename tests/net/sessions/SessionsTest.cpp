@@ -178,7 +178,7 @@ TEST(Sessions, OnAFullServerTheOldestWithoutAUserMakesRoomAndLeavesNothingBehind
     match.RunTicks(100);
     EXPECT_EQ(match.ClientId(1), 0);
     EXPECT_TRUE(match.Log.Contains("ClientIdGenerator TryGetUniqueClientID Error with : Client"));
-    EXPECT_TRUE(match.Log.Contains("of 3 places, 0 are free and this address has 3"));
+    EXPECT_TRUE(match.Log.Contains(" has 3. A relay adds more"));
     EXPECT_EQ(match.Client(1).network.Unique<LastConnectionError>().ErrorType, EConnectionErrorType::Full);
 }
 
@@ -253,10 +253,14 @@ TEST(Sessions, APersonWithManyAccountsLeavesAPlaceForOthers) {
     }
     match.RunTicks(200);
     EXPECT_EQ(match.ClientId(PLACES - 1), 0);
-    EXPECT_TRUE(match.Log.Contains("of 10 places, 1 are free and this address has 9"));
     match.Wires.AddressOfCallers = 2;
     match.Add(Client);
     EXPECT_TRUE(match.RunUntil([&] { return match.ClientId(PLACES) != 0; }, 30));
+    match.LogIn(PLACES, "ada");
+    match.Wires.AddressOfCallers = 3;
+    match.Add(Client);
+    match.RunTicks(200);
+    EXPECT_TRUE(match.Log.Contains("0 are free, and this machine has 9")) << "not the address of the caller";
 }
 
 TEST(Sessions, ASchoolBehindOneAddressFillsARelay) {
