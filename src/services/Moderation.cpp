@@ -186,9 +186,10 @@ static std::string InShell(const std::string& p_email) {
     return quoted + "'";
 }
 
+/// The address comes first, because a name can look like the address of somebody else.
 static std::string Who(const std::string& p_name, const std::string& p_email) {
-    const std::string name = p_name.empty() ? "somebody without a name" : p_name;
-    return p_email.empty() ? name : name + " <" + InShell(p_email) + ">";
+    const std::string name = p_name.empty() ? "no name" : p_name;
+    return p_email.empty() ? name : InShell(p_email) + " (" + name + ")";
 }
 
 /// The columns of a row: when, name and address of the user, name and address of the moderator, and why.

@@ -172,14 +172,13 @@ TEST_F(Program, ListsReportsAndListsAndLiftsBansAndMutesWhileItServes) {
     server.Ask("user.v1.Users/SetDisplayName", {{"user_id", bob.Id}, {"display_name", "Bob"}});
     server.Ask("moderation.v1.Reports/ReportUser",
                {{"reporter_id", ann.Id}, {"user_id", bob.Id}, {"reason", "He shouts\x1b[2J"}});
-    EXPECT_TRUE(Start({"reports"})
-                    .Says("Bob <bob@example.org>, reported by somebody without a name "
-                          "<ann@example.org>: He shouts [2J"));
+    EXPECT_TRUE(Start({"reports"}).Says("bob@example.org (Bob), reported by ann@example.org (no name): He shouts [2J"));
 
     const Caller jim = server.SignedIn({"o'jim@example.org;touch${IFS}x", "x"});
     server.Ask("moderation.v1.Reports/ReportUser",
                {{"reporter_id", jim.Id}, {"user_id", bob.Id}, {"reason", "He spams"}});
-    EXPECT_TRUE(Start({"reports"}).Says(R"(<'o'\''jim@example.org;touch${IFS}x'>: He spams)")) << "operators paste it";
+    EXPECT_TRUE(Start({"reports"}).Says(R"('o'\''jim@example.org;touch${IFS}x' (no name): He spams)"))
+        << "operators paste it";
 
     EXPECT_EQ(Start({"grant", "ann@example.org", "Mod"}).End(), 0);
     struct Penalty {
@@ -191,7 +190,7 @@ TEST_F(Program, ListsReportsAndListsAndLiftsBansAndMutesWhileItServes) {
         const auto events = server.Watch(service + "/Watch");
         server.Ask(service + "/" + impose, {{"user_id", bob.Id}, {"moderator_id", ann.Id}});
         EXPECT_EQ(events->Next().value(), Json({{"user_id", bob.Id}, {"event_type", "BANNED"}}));
-        EXPECT_TRUE(Start({list}).Says("Bob <bob@example.org>, " + state + " by somebody without a name <ann@"));
+        EXPECT_TRUE(Start({list}).Says("bob@example.org (Bob), " + state + " by ann@example.org (no name)"));
         EXPECT_EQ(Start({lift, "bob@example.org"}).End(), 0);
         EXPECT_EQ(events->Next().value(), Json({{"user_id", bob.Id}, {"event_type", "UNBANNED"}}));
         EXPECT_FALSE(Start({list}).Says("bob@example.org"));
@@ -214,14 +213,12 @@ TEST_F(Program, ListsLevelsAndGivesRemovedNamesBackWhileItServes) {
         return server.Try("user.v1.Users/SetDisplayName", {{"user_id", p_user.Id}, {"display_name", p_name}});
     };
     EXPECT_EQ(Start({"grant", "ann@example.org", "Mod"}).End(), 0);
-    EXPECT_TRUE(Start({"levels"}).Says("Mod  somebody without a name <ann@example.org>"));
+    EXPECT_TRUE(Start({"levels"}).Says("Mod  ann@example.org (no name)"));
 
     EXPECT_EQ(name(bob, "Bob"), Ok);
     server.Ask("moderation.v1.Names/RequestChange", {{"user_id", bob.Id}, {"moderator_id", ann.Id}});
     EXPECT_EQ(name(bob, "Robert"), Ok);
-    EXPECT_TRUE(Start({"renames"})
-                    .Says("Robert <bob@example.org>, renamed by somebody without a name <ann@example."
-                          "org>: Bob"));
+    EXPECT_TRUE(Start({"renames"}).Says("bob@example.org (Robert), renamed by ann@example.org (no name): Bob"));
     EXPECT_EQ(name(ann, "bob"), Ok);
     EXPECT_TRUE(Start({"unrename", "bob@example.org"}).Says("Another player has the name Bob"));
     EXPECT_EQ(name(ann, "Ann"), Ok);
