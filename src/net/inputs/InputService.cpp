@@ -95,9 +95,10 @@ std::optional<uint32_t> InputService::Admit(InputOrigin p_origin, const PacketIn
     SealedIds* sealed = p_origin.Seal && NeedsSeal(p_header.DataKey) ? &m_sealedIds[p_origin.ClientId] : nullptr;
     if (sealed && sealed->HasSeen(*p_origin.Seal, p_header.Id)) return std::nullopt;
     const uint32_t tick = p_origin.IsClient() ? m_frames.FirstWithRoom(contract, *sentFor, clientAndType) : *sentFor;
-    // After a stall, all inputs of an honest client come at once. So it is no error when some of them get lost.
+    // After a stall, all inputs of an honest client come at once. So it is no error when some of them get lost. Those
+    // that belong to no tick are repeated anyway: a client answers in each tick until it has logged in.
     if (tick != *sentFor && (!contract.MustArrive || tick > m_present + MAX_TICKS_AHEAD)) {
-        NoteLoss(p_origin, p_header.DataKey, "comes more often than its contract allows");
+        if (!contract.AtReception) NoteLoss(p_origin, p_header.DataKey, "comes more often than its contract allows");
         return std::nullopt;
     }
     if (sealed) sealed->Add(*p_origin.Seal, p_header.Id);

@@ -51,6 +51,7 @@ TEST(Login, BindsAClientToItsUserAndGivesItAPlayer) {
               client.network.Unique<Networking::SystemInfo>().DeviceId);
     WAIT(online, client.dB.HasUnique<Api::Avatar>());
     EXPECT_EQ(online.Match().Errors(), "");
+    EXPECT_FALSE(online.Match().Log.Contains("Input lost"));
 }
 
 TEST(Login, BindsNobodyToAUserWhoseSignatureItLacks) {
