@@ -46,8 +46,8 @@ int PrintInputs(Arguments) {
     return 0;
 }
 
-/// A number is never used again, because stored worlds and older programs know it. When you remove the component with the
-/// highest one, write the number here.
+/// A number is never used again, because stored worlds and older programs know it. When you remove the component with
+/// the highest one, write the number here.
 static size_t FirstFree(std::string_view p_list, size_t p_count) {
     static const std::map<std::string_view, size_t> LAST_REMOVED = {{"Game", 723}, {"World", 37}, {"Key", 397}};
     const auto removed = LAST_REMOVED.find(p_list);

@@ -133,7 +133,8 @@ private:
             return std::nullopt;
         }
         const RoutingAnswer answer = **std::exchange(m_answer, nullptr);
-        if (!p_hub.empty() && !answer.IsElsewhere && !answer.IsRefused) return ServerInfos{p_hub, Setup().Port.value_or(0)};
+        if (!p_hub.empty() && !answer.IsElsewhere && !answer.IsRefused)
+            return ServerInfos{p_hub, Setup().Port.value_or(0)};
         if (!answer.Failure && answer.Server.Port != 0) {
             m_failures = 0;
             m_cooldown = COOLDOWN_SECONDS;
