@@ -18,7 +18,6 @@
 #include "core/threads/IOThreadPool.h"
 #include "core/threads/SafeExceptionHandler.h"
 #include "engine/Clock.h"
-#include "engine/LargePages.h"
 #include "engine/Log.h"
 #include "engine/Loop.h"
 #include "engine/Routine.h"
@@ -78,7 +77,6 @@ int Main::Run(ProgramParts (*p_makeParts)()) {
     // Writing to a closed pipe or socket must not end the process: Ctrl+C may end the program that reads our log, and
     // peers close sockets at any time.
     std::signal(SIGPIPE, SIG_IGN);
-    if (CLIOptions::IsServer() || CLIOptions::IsRelay()) Engine::UseLargePagesForCode();
     if (Overlaps(CLIOptions::Target(), ETarget::ServerRelay)) JDebug::LimitRepeatedLines();
     const ProgramParts parts = p_makeParts();
     Engine::LetRun(TellLeftOutLines());
