@@ -31,9 +31,9 @@ TEST_F(Notices, TheServersTextShowsNamesAsTheyAreUntilItsTimeIsOver) {
 }
 
 TEST_F(Notices, AnotherPlayerCannotSendOne) {
-    CreateCommand<ServerNotification>(Client, {ENotificationType::Standard, {"Team.YouLeft"}, {}, {}})
+    CreateCommand<ServerNotification>(Client, {ENotificationType::Standard, {"Team.YouJoined"}, {}, {}})
         .Add<Commands::NetworkCommandSource>({7});
-    EXPECT_FALSE(Appears("You left the team"));
+    EXPECT_FALSE(Appears("You joined the team"));
 }
 
 TEST_F(Notices, APlayerHearsOnceThatTheServerHasThingsThatThisGameLacks) {
