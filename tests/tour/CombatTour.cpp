@@ -231,6 +231,7 @@ TEST_F(CombatTour, RevivesAFriendIsHitAndKnockedOut) {
         });
     };
     ASSERT_TRUE(revive([ticks = 0]() mutable { return ++ticks > 15; }));
+    EXPECT_TRUE(Shows("Help is here…"));
     Stop("being-revived");
     ASSERT_TRUE(revive([&] { return !Shows("Respawn in"); }));
     ASSERT_TRUE(Until([&] { return HasHeard("Revived"); }));
