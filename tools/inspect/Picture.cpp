@@ -81,7 +81,7 @@ constexpr const char* USAGE = R"(inspect picture KEY FILE.png [NAME=VALUE ...]
   From=[0,1.7,0] At=[0,1,10] FieldOfView=55   where the camera is; else the scene's own, or four sides of a thing
   Backlit=true                                the sun stands before the camera
   Size=[1280,720] Preset=Low|Medium|High Tint=#3d9bff Language=French Seconds=1
-  Figure=Minion Clips=walk Frames=8 Heading=215   of an animation: who plays it, and how its clips' names start)";
+  Figure=MinionBody Clips=walk Frames=8 Heading=215   of an animation: who plays it, and how its clips' names start)";
 
 PictureOptions ReadOptions(Arguments p_arguments) {
     PictureOptions options;
