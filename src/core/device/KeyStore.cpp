@@ -73,7 +73,7 @@ public:
             if (const auto found = m_unwritten.find(p_key); found != m_unwritten.end()) return found->second;
         }
         try {
-            // Who writes replaces the whole file, so that nobody who reads has to wait for the lock.
+            // A writer replaces the whole file, so that no reader has to wait for the lock.
             if (const std::optional<Json> values = Read()) return values->value(p_key, Json());
             const DeviceFileLock lock;
             return ReadOrSetAside().value(p_key, Json());
