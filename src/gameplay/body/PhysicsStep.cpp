@@ -17,15 +17,9 @@
 
 namespace Drovix::Physics {
 
-static bool IsGroundLoading(GameContext& p_game) {
-    for (GameEntity& tile : p_game.GetGroup(AllOf<Views::ShouldLoadView>().AnyOf<Realms::Tile, Realms::HQTile>()))
-        if (!Realms::RealmUtil::IsTileLoaded(tile, p_game)) return true;
-    return false;
-}
-
-/// False while the ground is still loading: bodies would fall through it.
-static bool IsWorldLoaded(Contexts& p_role) {
-    return p_role.game.Is<Realms::RealmSpawned>() && !IsGroundLoading(p_role.game);
+static bool IsGroundLoaded(GameContext& p_game) {
+    using namespace Realms;
+    return RealmUtil::AreTilesLoaded(p_game.GetGroup(AllOf<Views::ShouldLoadView>().AnyOf<Tile, HQTile>()), p_game);
 }
 
 /// Tells the views of changes now, because the objects must be in their places before the physics step.
@@ -110,7 +104,7 @@ struct PostPhysicsListenersUpdater : DrovSystem {
     void Initialize() { m_wait = IsServer(); }
     void Execute() {
         // After a restart from a backup, players exist before the ground on which they stand.
-        m_wait = m_wait && IsGroundLoading(Game());
+        m_wait = m_wait && !IsGroundLoaded(Game());
         if (!m_wait)
             CallEnabled(Role().State<Views::ViewsManager>().PostPhysicsListeners,
                         &Views::IPostPhysicsListener::PostPhysicsUpdate);
@@ -123,8 +117,9 @@ private:
 struct PhysicsSystem : DrovSystem {
     void Initialize() { m_wait = IsServer(); }
     void Execute() {
+        // Bodies would fall through ground that is still loading.
         if (m_wait)
-            m_wait = !IsWorldLoaded(Role());
+            m_wait = !Game().Is<Realms::RealmSpawned>() || !IsGroundLoaded(Game());
         else
             DrovPhysics(Role()).Step(Game().Unique<Times::Time>().Dt);
     }

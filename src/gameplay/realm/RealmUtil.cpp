@@ -24,6 +24,12 @@ bool IsTileLoaded(const GameEntity& p_tile, GameContext& p_game) {
     return p_tile.Has<Views::ViewPrefabInstance>() || (scene && scene->Operation->IsLoaded());
 }
 
+bool AreTilesLoaded(GroupOf<In::Game> p_tiles, GameContext& p_game) {
+    for (const GameEntity& tile : p_tiles)
+        if (!IsTileLoaded(tile, p_game)) return false;
+    return true;
+}
+
 bool IsCurrentTileLoaded(GameContext& p_game) {
     if (CLIOptions::UseRealmEditorScene()) return IsWholeRealmLoaded(p_game);
     const GameEntity* tile = p_game.UniqueEntity<CurrentTile>();
@@ -31,10 +37,8 @@ bool IsCurrentTileLoaded(GameContext& p_game) {
 }
 
 bool IsWorldLoaded(GameContext& p_game) {
-    if (!p_game.Is<CurrentRealm>() || !IsCurrentTileLoaded(p_game)) return false;
-    for (const GameEntity& tile : p_game.GetGroup(AllOf<Views::ShouldLoadView>().AnyOf<HQTile, ExplorationTile>()))
-        if (!IsTileLoaded(tile, p_game)) return false;
-    return true;
+    return p_game.Is<CurrentRealm>() && IsCurrentTileLoaded(p_game) &&
+           AreTilesLoaded(p_game.GetGroup(AllOf<Views::ShouldLoadView>().AnyOf<HQTile, ExplorationTile>()), p_game);
 }
 
 bool IsGroundLoaded(const GameEntity& p_entity, GameContext& p_game) {
@@ -42,9 +46,7 @@ bool IsGroundLoaded(const GameEntity& p_entity, GameContext& p_game) {
     if (const GameEntity* tile = cell ? p_game.Find<Indices::Tile>(cell->Position) : nullptr)
         return IsTileLoaded(*tile, p_game);
     // Only the hub is beside the grid.
-    for (const GameEntity& tile : p_game.GetGroup(AllOf<HQTile, Views::ShouldLoadView>()))
-        if (!IsTileLoaded(tile, p_game)) return false;
-    return true;
+    return AreTilesLoaded(p_game.GetGroup(AllOf<HQTile, Views::ShouldLoadView>()), p_game);
 }
 
 }

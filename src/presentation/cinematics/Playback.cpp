@@ -137,9 +137,9 @@ private:
     }
 
     bool IsWorldLoaded() const {
-        for (const GameEntity& tile : Role().game.GetGroup(AllOf<Realms::Tile, Views::ShouldLoadView>()))
-            if (!Realms::RealmUtil::IsTileLoaded(tile, Role().game)) return false;
-        return !Drovix::UI::IsLoadingScreenUp(Role().uI);
+        GameContext& game = Role().game;
+        return Realms::RealmUtil::AreTilesLoaded(game.GetGroup(AllOf<Realms::Tile, Views::ShouldLoadView>()), game) &&
+               !Drovix::UI::IsLoadingScreenUp(Role().uI);
     }
 
     std::shared_ptr<Assets::AssetLoad> m_asset;

@@ -197,9 +197,8 @@ private:
         if (IsOnboarding() || !player || !player->Has<Cinematics::CinematicRef>()) return false;
         if (Game().Is<Realms::LoadTileAroundPlayer>() || Game().HasUnique<Cinematics::InCinematicSequence>())
             return false;
-        for (const GameEntity& tile : Game().GetGroup(AllOf<Realms::Tile, Views::ShouldLoadView>()))
-            if (!Realms::RealmUtil::IsTileLoaded(tile, Game())) return true;
-        return false;
+        return !Realms::RealmUtil::AreTilesLoaded(Game().GetGroup(AllOf<Realms::Tile, Views::ShouldLoadView>()),
+                                                  Game());
     }
 };
 
