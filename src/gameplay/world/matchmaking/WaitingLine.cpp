@@ -1,10 +1,10 @@
 // A team can want to play. Each server adds the users of its waiting teams to the world's only waiting line.
 #include <algorithm>
-#include <map>
 #include <unordered_set>
 
 #include "backend/calls/AWatcher.h"
 #include "backend/users/Whitelist.h"
+#include "core/base/Flow.h"
 #include "core/components/NetworkComponents.h"
 #include "core/life/Destruction.h"
 #include "core/life/TimeHelpers.h"
@@ -13,6 +13,7 @@
 #include "data/world/Spawning.h"
 #include "data/world/Users.h"
 #include "ecs/ChangeFlag.h"
+#include "engine/Loop.h"
 #include "engine/MemoryPool.h"
 #include "engine/Routine.h"
 #include "gameplay/world/episodes/OpeningHours.h"
@@ -49,23 +50,21 @@ struct ToggleWantToPlayHandler : CommandHandler<ToggleWantToPlay, {.NeedCommandT
         const GameEntity& player = p_command.Target();
         GameEntity* team = Teams::TeamOf(Game(), player);
         if (!team) return;
-        const uint32_t id = team->Get<Id>().Value, now = TimeHelpers::Now(Role());
-        std::erase_if(m_changes, [&](const auto& p_change) {
-            return Times::Duration::Between(p_change.second, now) >= Times::Duration::FromSeconds(1);
-        });
-        if (!m_changes.emplace(id, now).second) return;
+        constexpr Pace ONCE_A_SECOND = {1, 1};
+        const uint32_t id = team->Get<Id>().Value;
+        if (!m_changes.TryAdd(id, 1, ONCE_A_SECOND, Engine::GameTime())) return;
 
         const bool isWaiting = team->Has<InWaitingLine>();
         if (isWaiting)
             team->Remove<InWaitingLine>();
         else
-            team->Add<InWaitingLine>({now});
+            team->Add<InWaitingLine>({TimeHelpers::Now(Role())});
         Teams::NotifyTeam(Role(), id, {isWaiting ? "Team.PlayCancelled" : "Team.PlayPressed"},
                           player.GetOrDefault<Players::PlayerName>().Value, &player);
     }
 
 private:
-    std::map<uint32_t, uint32_t> m_changes;  ///< the ticks of the last changes, by the ids of the teams
+    Flows m_changes;  // by the ids of the teams
 };
 
 /// If a call fails, the next update finds the same difference, and tries again.
