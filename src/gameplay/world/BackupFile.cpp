@@ -21,16 +21,16 @@ using namespace std::chrono_literals;
 /// Each copy is replaced when it has this age. The newest comes first.
 struct Copy {
     const char* Name;
-    std::chrono::hours MostAge;
+    std::chrono::hours MaxAge;
 };
 static constexpr Copy COPIES[] = {{".hour", 1h}, {".day", 24h}, {".week", 7 * 24h}};
 
 static path FileOf(const path& p_backup, const Copy& p_copy) { return BehindLinks(p_backup).string() + p_copy.Name; }
 
-static bool IsDue(const path& p_copy, std::chrono::hours p_mostAge) {
+static bool IsDue(const path& p_copy, std::chrono::hours p_maxAge) {
     if (!exists(p_copy)) return true;
     // Somebody may have set the clock back: then the copy seems to come from the future.
-    return std::chrono::abs(std::filesystem::file_time_type::clock::now() - last_write_time(p_copy)) >= p_mostAge;
+    return std::chrono::abs(std::filesystem::file_time_type::clock::now() - last_write_time(p_copy)) >= p_maxAge;
 }
 
 /// Each backup is a new file, so the server must be allowed to write into the folder. Only a file that is mounted by
@@ -44,7 +44,7 @@ void WriteBackup(const path& p_file, const std::string& p_text) {
     if (!MayWriteBeside(p_file)) return;  // WarnIfReadOnly has told the operator
     try {
         for (const Copy& copy : COPIES)
-            if (const path file = FileOf(p_file, copy); IsDue(file, copy.MostAge)) WriteDeviceFile(file, p_text);
+            if (const path file = FileOf(p_file, copy); IsDue(file, copy.MaxAge)) WriteDeviceFile(file, p_text);
     } catch (const std::system_error& error) {
         JDebug::LogWarning("The world is saved, but its backup has no copy: " + std::string(error.what()));
     }

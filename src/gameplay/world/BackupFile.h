@@ -17,8 +17,7 @@ void WriteBackup(const std::filesystem::path& p_file, const std::string& p_text)
 Engine::Routine ClaimBackup(std::filesystem::path p_file);
 
 /// Calls p_restore with the text of the backup. When that throws a JsonError, it keeps the file as "world.json.bad" and
-/// tries the copies, newest first. An empty file is a new world. Throws std::system_error when it can't read the
-/// file.
+/// tries the copies, newest first. An empty file is a new world. Throws std::system_error when it can't read the file.
 void ReadBackup(const std::filesystem::path& p_file, const std::function<void(const std::string& p_text)>& p_restore);
 
 }

@@ -213,7 +213,7 @@ private:
     std::vector<EntityHandle<DBEntity>> m_named;
 };
 
-/// Not every backend keeps mutes. Without it, this server does, for as long as the player is in the world.
+/// A backend may have no service for mutes. Then this server mutes players, for as long as they are in the world.
 template <class T, const auto& METHOD, bool IS_MUTED>
 struct AMuteHandler : AModerationHandler<T> {
     void CarryOut(const T& p_command, const std::string& p_senderId) final {

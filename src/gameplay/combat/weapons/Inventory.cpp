@@ -13,7 +13,6 @@
 #include "data/combat/Holdables.h"
 #include "data/meta/CardEffects.h"
 #include "data/meta/Modifiers.h"
-#include "data/world/Episodes.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "gameplay/combat/Fighters.h"
 #include "gameplay/common/Reach.h"

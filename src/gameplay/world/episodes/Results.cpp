@@ -122,6 +122,7 @@ struct OpenEpisodeResultsHandler : CommandHandler<OpenEpisodeResults, {.NeedComm
     void Handle(const OpenEpisodeResults&, const Command& p_command) override {
         GameEntity& player = p_command.Target();
         if (!player.Has<EpisodeGameOver>() || player.Has<EpisodeResults>()) return;
+        // A player who came after the verdict has no results, but reads who has won.
         EpisodeResults results = player.GetOrDefault<MatchId>().Results;
         results.Victory = player.Get<EpisodeGameOver>().Victory;
         player.Add<EpisodeResults>(results);

@@ -1,5 +1,4 @@
 // How players join and leave teams. A player who is alone can ask a team, or can be invited by one.
-#include <algorithm>
 #include <map>
 
 #include "core/base/Format.h"
