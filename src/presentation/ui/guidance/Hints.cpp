@@ -9,7 +9,6 @@
 #include "core/systems/Scheduled.h"
 #include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
-#include "data/ui/Notifications.h"
 #include "data/ui/Overlays.h"
 #include "data/world/Episodes.h"
 #include "engine/input/Input.h"
@@ -158,17 +157,10 @@ struct DelayedHintOpener : DrovSystem {
     static constexpr auto Whom = AllOf<Hint, Timer, TimerFinished>().NoneOf<HintHighlighted, Destroyed>();
     void UpdateAll(UIEntities p_due) {
         UIEntity* overlay = UI().UniqueEntity<HintsOverlay>();
-        // A question would move down below the hint, and the finger that is on its way would miss the answer.
-        if (!overlay || overlay->Has<Hint>() || !m_questions.empty()) return;
+        if (!overlay || overlay->Has<Hint>()) return;
         HintsUtil::ShowHint(Role(), HintsUtil::GetSettings(Role(), p_due.front()->Get<Hint>().HintType), *overlay);
         p_due.front()->Set<Destroyed>(true);
     }
-    void Initialize() {
-        m_questions = UI().GetGroup(AllOf<Notifications::NotificationButtons, Views::ShouldLoadView>());
-    }
-
-private:
-    GroupOf<In::UI> m_questions;
 };
 
 struct TimedHintCloser : DrovSystem {
