@@ -41,8 +41,8 @@ class KnockedOutOverlayView final : public GameView<KnockedOutOverlaySettings, K
         m_timer->Display(left.Ticks > 0);
         m_respawnGroup->Display(respawn && left.Ticks <= 0);
         if (left.Ticks > 0) m_seconds->SetText(std::to_string(ToInteger<int32_t>(std::ceil(left.Seconds()))));
-        // The team may have no place to respawn yet.
-        if (m_isRespawning && respawn && m_wish.MustSend(Role(), Entity(), false, true))
+        // The input goes out until the player is up again: the team may have no place to respawn yet.
+        if (m_isRespawning && respawn && m_wish.MustSend(Role(), Entity(), false, Entity().Has<KnockedOut>()))
             CreateInput<Episodes::Spawning::Inputs::Respawn>(Role());
     }
 
