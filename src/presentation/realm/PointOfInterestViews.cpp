@@ -5,7 +5,6 @@
 #include "core/systems/Scheduled.h"
 #include "data/realm/PointOfInterest.h"
 #include "data/ui/Overlays.h"
-#include "data/world/Episodes.h"
 #include "engine/tweens/AnimationSequence.h"
 #include "gameplay/common/Reach.h"
 #include "gameplay/realm/PoIUtil.h"

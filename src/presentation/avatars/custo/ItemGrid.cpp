@@ -15,6 +15,7 @@
 #include "engine/ui/controls/ScrollView.h"
 #include "net/inputs/InputService.h"
 #include "presentation/avatars/custo/NewItems.h"
+#include "presentation/ui/widgets/LateKey.h"
 
 namespace Drovix::Avatars::Custo::UI {
 

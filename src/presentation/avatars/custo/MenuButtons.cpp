@@ -16,6 +16,7 @@
 #include "presentation/avatars/AvatarView.h"
 #include "presentation/avatars/custo/ItemGrid.h"
 #include "presentation/ui/pins/OwnPin.h"
+#include "presentation/ui/widgets/LateKey.h"
 #include "presentation/ui/widgets/View.h"
 
 namespace Drovix::Avatars::Custo::UI {

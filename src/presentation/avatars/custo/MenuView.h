@@ -4,7 +4,6 @@
 #include "engine/Loop.h"
 #include "engine/Routine.h"
 #include "engine/tweens/Tweens.h"
-#include "presentation/ui/widgets/LateKey.h"
 #include "presentation/ui/widgets/ScreenView.h"
 
 namespace Drovix::Avatars::Custo::UI {

@@ -10,7 +10,6 @@
 #include "data/combat/Aiming.h"
 #include "data/combat/AttackGate.h"
 #include "data/combat/Attacks.h"
-#include "data/combat/Health.h"
 #include "engine/render/Particles.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "presentation/audio/KeptSound.h"

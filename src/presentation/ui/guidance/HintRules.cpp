@@ -3,7 +3,6 @@
 #include "core/components/ViewComponents.h"
 #include "core/systems/Scheduled.h"
 #include "data/audio/Voice.h"
-#include "data/body/Players.h"
 #include "data/cinematics/Cinematics.h"
 #include "data/combat/Health.h"
 #include "data/meta/Cards.h"
