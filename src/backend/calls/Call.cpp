@@ -115,7 +115,7 @@ void Detail::Ask(const CallOptions& p_options, const Backend::Call& p_call, std:
     if (p_deadline == Api::NO_DEADLINE) {
         letter.Key = p_options.Key.empty() ? Guid::New().ToText() : p_options.Key;
         // A phone may change its network before the answer comes. The connection itself notices that after six minutes.
-        letter.Deadline = std::chrono::seconds(30);
+        letter.Deadline = std::chrono::seconds(10);
     }
     Engine::LetRun(AwaitEnd(std::move(letter), std::move(p_outcome)));
 }

@@ -34,11 +34,6 @@ public:
         if (p_deadline.count() > 0) m_wire->Context.set_deadline(std::chrono::system_clock::now() + p_deadline);
     }
 
-    bool HasEndedWith(EStatus p_code) const {
-        const std::lock_guard lock(m_mutex);
-        return m_end && m_end->Code == p_code;
-    }
-
     void Start(grpc::GenericStub p_stub, std::string p_path, grpc::CompletionQueue& p_queue) {
         const std::lock_guard lock(m_mutex);
         m_wire->Path = std::move(p_path);
@@ -51,8 +46,6 @@ public:
         const std::lock_guard lock(m_mutex);
         if (m_step == EStep::Finish) {
             m_end = {static_cast<EStatus>(m_wire->Result.error_code()), m_wire->Result.error_message()};
-            if (m_isLost && m_end->Code == EStatus::Cancelled)
-                m_end = {EStatus::Unavailable, "the network has changed"};
             if (m_end->Detail.find("certificate verify failed") != std::string::npos) m_end->Detail = BAD_CERTIFICATE;
             m_wire.reset();
             return false;
@@ -99,12 +92,6 @@ public:
         const std::lock_guard lock(m_mutex);
         if (m_wire) m_wire->Context.TryCancel();
     }
-    /// Ends the call like one whose backend has gone away.
-    void Lose() {
-        const std::lock_guard lock(m_mutex);
-        m_isLost = true;
-        if (m_wire) m_wire->Context.TryCancel();
-    }
 
 private:
     enum class EStep : uint8_t { Start, Write, ReadHeaders, Read, Finish };
@@ -127,7 +114,7 @@ private:
     mutable std::mutex m_mutex;
     std::unique_ptr<Wire> m_wire;
     EStep m_step = EStep::Start;
-    bool m_wasSent = false, m_isLost = false;
+    bool m_wasSent = false;
     std::deque<std::string> m_messages;
     std::optional<Status> m_end;
 };
@@ -146,9 +133,6 @@ std::shared_ptr<grpc::Channel> CreateChannel(const BackendEndpoint& p_endpoint) 
     if (host.find(':') != std::string::npos && !host.starts_with('[')) host = "[" + host + "]";
 
     grpc::ChannelArguments arguments;
-    // By default, gRPC waits up to two minutes before it checks whether a backend is back.
-    arguments.SetInt(GRPC_ARG_INITIAL_RECONNECT_BACKOFF_MS, 200);
-    arguments.SetInt(GRPC_ARG_MAX_RECONNECT_BACKOFF_MS, 2'000);
     // Pings find a stream whose other end has vanished. Servers refuse pings with less than five minutes between them.
     arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 6 * 60'000);
     // A phone that goes from one network to another keeps a dead connection. This is also the time after which the
@@ -167,9 +151,8 @@ std::shared_ptr<grpc::Channel> CreateChannel(const BackendEndpoint& p_endpoint) 
 std::shared_ptr<PendingCall> Refused(Status p_why) { return std::make_shared<RunningCall>(std::move(p_why)); }
 
 struct Connection::Transport {
-    explicit Transport(const BackendEndpoint& p_endpoint) : Endpoint(p_endpoint) { s_all.push_back(this); }
+    explicit Transport(const BackendEndpoint& p_endpoint) : Endpoint(p_endpoint) {}
     ~Transport() {
-        std::erase(s_all, this);
         std::unique_lock lock(Mutex);
         for (const auto& [tag, entry] : Running) entry.Call->Cancel();
         HasEnded.wait(lock, [this] { return Running.empty(); });
@@ -178,37 +161,14 @@ struct Connection::Transport {
         Thread.join();
     }
 
-    /// When the name is unknown, because the machine has no network yet, gRPC waits up to two minutes before it looks
-    /// the name up again. A new channel does that at once. It also helps a laptop that has gone to another network: on
-    /// the dead connection, the question for the game's server failed only after five seconds. Some networks, such as
-    /// those of trains, confirm data that they can't deliver any more. There, only a call without an answer tells that
-    /// the connection is dead, and the player would wait for six minutes.
+    /// Calls share a channel until one of them gets no answer, or until this machine has another network. gRPC would
+    /// keep a dead channel for minutes: some networks, such as those of trains, confirm data that they can't deliver
+    /// any more, and an unknown name is looked up again only after a long pause.
     grpc::GenericStub NewStub() {
-        constexpr double PAUSE_SECONDS = 5;
-        FollowNetwork();
-        if (IsLineDoubtful.exchange(false) || !Channel) Channel = CreateChannel(Endpoint);
-        const double now = Engine::GameTime();
-        const grpc_connectivity_state state = Channel->GetState(false);
-        WasConnected |= state == GRPC_CHANNEL_READY;
-        if (!WasConnected && state == GRPC_CHANNEL_TRANSIENT_FAILURE && now >= NextChannel) {
-            NextChannel = now + PAUSE_SECONDS;
-            Channel = CreateChannel(Endpoint);
-        }
-        return grpc::GenericStub(Channel);
-    }
-
-    /// When this machine has changed its network, no answer comes through the old one any more. A player who has just
-    /// bought something would wait for it for half a minute. So the first call in the new network ends those of all
-    /// connections, and they are repeated.
-    static void FollowNetwork() {
         const uint32_t address = OwnAddress();
-        if (address == 0 || std::exchange(s_address, address) == address) return;
-        for (Transport* one : s_all) {
-            one->Channel.reset();
-            const std::lock_guard lock(one->Mutex);
-            for (const auto& [tag, entry] : one->Running)
-                if (entry.IsRepeated) entry.Call->Lose();
-        }
+        const bool hasMoved = address != 0 && std::exchange(Address, address) != address;
+        if (NeedsChannel.exchange(false) || hasMoved) Channel = CreateChannel(Endpoint);
+        return grpc::GenericStub(Channel);
     }
 
     void Run() {
@@ -216,10 +176,11 @@ struct Connection::Transport {
         for (bool hasWorked = false; Queue.Next(&tag, &hasWorked);) {
             const std::shared_ptr<RunningCall> call = Find(tag);
             if (call->Proceed(hasWorked)) continue;
-            if (call->HasEndedWith(EStatus::DeadlineExceeded)) IsLineDoubtful = true;
+            const EStatus end = call->End()->Code;
+            if (end == EStatus::Unavailable || end == EStatus::DeadlineExceeded) NeedsChannel = true;
             const std::lock_guard lock(Mutex);
             auto ended = Running.extract(tag);
-            if (call->HasEndedWith(EStatus::Unauthenticated) && !ended.mapped().Token.empty())
+            if (end == EStatus::Unauthenticated && !ended.mapped().Token.empty())
                 RefusedToken = std::move(ended.mapped().Token);
             HasEnded.notify_all();
         }
@@ -232,17 +193,12 @@ struct Connection::Transport {
     struct Entry {
         std::shared_ptr<RunningCall> Call;
         std::string Token;  ///< the token that was sent with the call
-        bool IsRepeated;    ///< until there is an answer, because the backend carries it out only once
     };
 
-    static inline std::vector<Transport*> s_all;
-    static inline uint32_t s_address = 0;  ///< of this machine, when a call last began
-
     const BackendEndpoint Endpoint;
-    std::shared_ptr<grpc::Channel> Channel;  ///< null until the first call in this network
-    bool WasConnected = false;
-    std::atomic<bool> IsLineDoubtful = false;  ///< a call has had no answer since the channel was made
-    double NextChannel = 0;
+    std::shared_ptr<grpc::Channel> Channel;
+    std::atomic<bool> NeedsChannel = true;
+    uint32_t Address = 0;  ///< of this machine, when a call last began
     grpc::CompletionQueue Queue;
     std::mutex Mutex;
     std::condition_variable HasEnded;
@@ -273,7 +229,7 @@ std::shared_ptr<PendingCall> Connection::Start(const Backend::Call& p_call, cons
     const grpc::GenericStub stub = m_transport->NewStub();
     {
         const std::lock_guard lock(m_transport->Mutex);
-        m_transport->Running[call.get()] = {call, authorization.empty() ? "" : std::string(p_token), !p_key.empty()};
+        m_transport->Running[call.get()] = {call, authorization.empty() ? "" : std::string(p_token)};
     }
     call->Start(stub, "/" + std::string(p_call.Service) + "/" + std::string(p_call.Method), m_transport->Queue);
     return call;
