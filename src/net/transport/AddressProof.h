@@ -61,8 +61,9 @@ private:
     std::set<std::pair<uint32_t, uint16_t>> m_callers;  ///< address and port
 };
 
-/// Limits how many connections without a login one address may have, and how often it may call. The processes of this
-/// machine have no limit.
+/// Limits how many connections without a login one address may have, and how often it may call. Without that, one
+/// address could take nine tenths of a server's places, and a school would get the rest one by one
+/// (EntityConnection.cpp). The processes of this machine have no limit.
 class AddressLimit {
 public:
     static constexpr uint16_t DEFAULT = 32;

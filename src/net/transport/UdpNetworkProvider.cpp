@@ -4,7 +4,6 @@
 #include <sys/socket.h>
 
 #include <algorithm>
-#include <array>
 #include <chrono>
 #include <map>
 #include <ranges>
@@ -17,7 +16,6 @@
 #include "engine/Clock.h"
 #include "engine/Detached.h"
 #include "engine/Log.h"
-#include "net/transport/UdpDatagrams.h"
 
 namespace Drovix::Networking::Udp {
 
