@@ -148,22 +148,17 @@ private:
         const auto all = DB::Call(DBIO(), Api::Sessions::Get, {InstanceOf(Role())}, "Failed to get sessions");
         co_await all;
         if (all.HasFailed()) co_return;
-        const std::optional<uint32_t> firstEnd = FirstEndOf(all.Result());
-        // While a server is free, a new match is better than the end of an old one.
-        const Times::Duration maxAge =
-            all.Result().IsBusy ? SettingsOf(Role()).OngoingSessionMaxAge : Times::Duration::FromMinutes(5);
-        std::vector<Api::Session> young = all.Result().Sessions;
-        std::erase_if(young, [maxAge](const Api::Session& p_session) {
-            return p_session.IsDecided || AgeOf(p_session) >= maxAge;
-        });
+        Api::SessionList list = all.Result();
+        const std::optional<uint32_t> firstEnd = FirstEndOf(list);
         std::vector<EntityHandle<GameEntity>> teams;
         for (GameEntity* team : WaitingTeams(Role())) teams.emplace_back(*team);
         for (const EntityHandle<GameEntity>& team : teams) {
             Api::WaitingLineRequest joined{InstanceOf(Role()), {}};
-            for (Api::Session& session : young) {
+            for (Api::Session& session : list.Sessions) {
                 if (!team || !team.Get()->Has<InWaitingLine>() || !joined.UserIds.empty()) break;
                 const std::vector<Text> users = WaitingUsersOf(Role(), *team.Get());
-                if (CanTake(Role(), session.UserIds, *team.Get(), users.size()))
+                if (Suits(session, *team.Get(), list.IsBusy) &&
+                    CanTake(Role(), session.UserIds, *team.Get(), users.size()))
                     co_await Join(users, session, joined.UserIds);
             }
             if (!joined.UserIds.empty())
@@ -174,6 +169,15 @@ private:
             else if (team)
                 team.Get()->TryRemove<RunningMatch>();
         }
+    }
+
+    /// Friends who come late go to their team. While a server is free, other teams get a new match rather than the end
+    /// of an old one.
+    bool Suits(const Api::Session& p_session, const GameEntity& p_team, bool p_isBusy) const {
+        const Times::Duration age = AgeOf(p_session);
+        if (p_session.IsDecided || age >= SettingsOf(Role()).OngoingSessionMaxAge) return false;
+        if (p_team.Is<InExploration>()) return p_session.Playground == OwnSessionOf(Role()).Playground;
+        return p_isBusy || age < Times::Duration::FromMinutes(5);
     }
 
     /// Asks for a seat in the session for each of these users. Adds those who get one to p_joined.

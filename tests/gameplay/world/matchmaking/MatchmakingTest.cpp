@@ -265,6 +265,9 @@ TEST_F(OnlineLine, AFriendJoinsATeamThatPlaysAndPressesPlay) {
     Online.Services.Player("Bob");  // of the other faction
     GameEntity& cyd = Arrive("Cyd");
     ASSERT_TRUE(SendIntoMatch(Online, ann)) << Online.EndOfLog();
+    MakeSessionsOlder(10 * Services::MINUTE);
+    Online.AddServer("second");  // it could begin a new match
+    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Watch") == 2);
     CreateCommand<Teams::Inputs::JoinTeam>(*Server, {ann.Get<Teams::TeamRef>().TeamId}, IdOf(cyd));
     Online.RunTicks(30);
     Toggle(cyd);
