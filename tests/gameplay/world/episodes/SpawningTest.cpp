@@ -169,8 +169,9 @@ TEST(Spawning, AskingToBeCarriedBackTakesTimeAndCanBeInterrupted) {
     };
     for (const auto& [name, meanwhile, arrives] : cases) {
         CreateInput<Inputs::TeleportToSpawn>(client);
-        episode.Match.RunTicks(10);
-        ASSERT_TRUE(episode.OnClient().Has<TeleportingToSpawn>()) << name;
+        episode.Match.RunTicks(2);
+        ASSERT_TRUE(episode.OnClient().Has<TeleportingToSpawn>()) << name << ": the button answers at once";
+        episode.Match.RunTicks(8);
         meanwhile();
         episode.Match.RunTicks(45);
         EXPECT_EQ(IsInBase(episode), arrives) << name;
