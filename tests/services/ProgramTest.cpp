@@ -193,7 +193,7 @@ TEST_F(Program, ListsReportsAndListsAndLiftsBansAndMutesWhileItServes) {
         EXPECT_TRUE(Start({list}).Says("bob@example.org (Bob), " + state + " by ann@example.org (no name)"));
         EXPECT_EQ(Start({lift, "bob@example.org"}).End(), 0);
         EXPECT_EQ(events->Next().value(), Json({{"user_id", bob.Id}, {"event_type", "UNBANNED"}}));
-        EXPECT_FALSE(Start({list}).Says("bob@example.org"));
+        EXPECT_TRUE(Start({list}).Says("Nobody is " + state));
         EXPECT_EQ(Start({lift.substr(2), "bob@example.org"}).End(), 0);
         EXPECT_EQ(events->Next().value(), Json({{"user_id", bob.Id}, {"event_type", "BANNED"}}));
         EXPECT_EQ(Start({lift, "bob@example.org"}).End(), 0);
