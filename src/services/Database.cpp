@@ -7,7 +7,6 @@
 #include <stdexcept>
 
 #include "engine/ui/text/LowerCase.h"
-#include "engine/ui/text/Markup.h"
 #include "services/Lookalikes.h"
 
 namespace Drovix::Services {
@@ -139,12 +138,8 @@ constexpr const char* VERSIONS[] = {R"(
                                     // An account has so few familiar places that none needs to run out.
                                     "DROP INDEX familiar_places_by_age;"};
 
-std::string LowerCase(const std::string& p_text) {
-    return Engine::EncodeUtf8(Engine::LowerCase(Engine::DecodeUtf8(p_text)));
-}
-
 /// Makes a function of texts one of SQL.
-template <std::string (*FUNCTION)(const std::string&)>
+template <std::string (*FUNCTION)(std::string_view)>
 void InSql(sqlite3_context* p_call, int, sqlite3_value** p_arguments) {
     const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(p_arguments[0]));
     const std::string result = FUNCTION(text ? text : "");
@@ -168,7 +163,7 @@ Database::Database(const std::filesystem::path& p_file, bool p_upgrades) : m_fil
         Check(sqlite3_create_function(connection, p_name, 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, p_function,
                                       nullptr, nullptr));
     };
-    define("lower_case", InSql<LowerCase>);
+    define("lower_case", InSql<Engine::LowerCase>);
     define("look_of", InSql<LookOf>);
     Run("PRAGMA journal_mode = WAL");
     // A commit survives the end of the process, although it doesn't wait for the disk. After a power cut the last

@@ -33,7 +33,7 @@ static const USpoofChecker* Checker() {
     return checker;
 }
 
-bool IsLegible(const std::string& p_name) {
+bool IsLegible(std::string_view p_name) {
     UErrorCode result = U_ZERO_ERROR;
     const int32_t faults =
         uspoof_check2UTF8(Checker(), p_name.data(), static_cast<int32_t>(p_name.size()), nullptr, &result);
@@ -41,7 +41,7 @@ bool IsLegible(const std::string& p_name) {
     return faults == 0;
 }
 
-std::string LookOf(const std::string& p_name) {
+std::string LookOf(std::string_view p_name) {
     UErrorCode result = U_ZERO_ERROR;
     icu::UnicodeString look;
     uspoof_getSkeletonUnicodeString(Checker(), 0, icu::UnicodeString::fromUTF8(p_name), look, &result);

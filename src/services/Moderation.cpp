@@ -4,7 +4,6 @@
 #include <ctime>
 
 #include "engine/ui/text/LowerCase.h"
-#include "engine/ui/text/Markup.h"
 #include "moderation.v1.pb.h"
 #include "services/Accounts.h"
 #include "services/Lookalikes.h"
@@ -102,10 +101,6 @@ V1::Report ReportUser(Call& p_call, const V1::CreateUserReport& p_request) {
     return report;
 }
 
-std::string InLowerCase(std::string_view p_text) {
-    return Engine::EncodeUtf8(Engine::LowerCase(Engine::DecodeUtf8(p_text)));
-}
-
 /// Signs that look like letters, and these letters.
 constexpr std::string_view MASKS = "013457@$!", LETTERS = "oieastasi";
 
@@ -114,7 +109,7 @@ bool IsLetter(unsigned char p_byte) { return p_byte > 127 || std::isalpha(p_byte
 /// Turns "Sh_1.t" into "shit": lower case, letters instead of signs that look like them, and no punctuation.
 std::string Unmasked(std::string_view p_text) {
     std::string plain;
-    for (const char character : InLowerCase(p_text)) {
+    for (const char character : Engine::LowerCase(p_text)) {
         if (const size_t mask = MASKS.find(character); mask != MASKS.npos) {
             plain += LETTERS[mask];
         } else if (IsLetter(character)) {
@@ -130,9 +125,11 @@ V1::MatchResponse MatchBadWords(Call& p_call, const V1::MatchRequest& p_request)
     const BadWords& words = p_call.Catalogue.BadWords;
     V1::MatchResponse reply;
     reply.set_match(!IsLegible(p_request.input()));
-    for (const std::string& name : {InLowerCase(p_request.input()), Unmasked(p_request.input())}) {
-        const auto isPart = [&](const std::string& p_word) { return name.find(InLowerCase(p_word)) != name.npos; };
-        const auto isAll = [&](const std::string& p_word) { return name == InLowerCase(p_word); };
+    for (const std::string& name : {Engine::LowerCase(p_request.input()), Unmasked(p_request.input())}) {
+        const auto isPart = [&](const std::string& p_word) {
+            return name.find(Engine::LowerCase(p_word)) != name.npos;
+        };
+        const auto isAll = [&](const std::string& p_word) { return name == Engine::LowerCase(p_word); };
         if (std::ranges::any_of(words.Anywhere, isPart) || std::ranges::any_of(words.Alone, isAll))
             reply.set_match(true);
     }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "engine/ui/text/Markup.h"
+
 namespace Drovix::Engine {
 namespace {
 
@@ -33,5 +35,7 @@ std::u32string LowerCase(std::u32string p_text) {
     for (char32_t& letter : p_text) letter = LowerCase(letter);
     return p_text;
 }
+
+std::string LowerCase(std::string_view p_text) { return EncodeUtf8(LowerCase(DecodeUtf8(p_text))); }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 
 namespace Drovix::Engine {
 
@@ -7,5 +8,7 @@ namespace Drovix::Engine {
 /// The services store names in this form: after a change of the table, they must be stored again (Database.cpp).
 char32_t LowerCase(char32_t p_letter);
 std::u32string LowerCase(std::u32string p_text);
+/// The same for a text in UTF-8.
+std::string LowerCase(std::string_view p_text);
 
 }
