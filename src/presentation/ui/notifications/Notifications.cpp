@@ -198,25 +198,6 @@ struct TimedNotificationCloser : DrovSystem {
     void Update(UIEntity& p_notification) { p_notification.Set<Destroyed>(true); }
 };
 
-/// A notice in the middle of the screen answers the menu below it. It would cover the title of the next menu.
-struct ClosedMenuNotificationCloser : DrovSystem {
-    static constexpr auto Whom = AllOf<CurrentMenu>();
-    static constexpr ETrigger When = ETrigger::AddedOrRemoved;
-
-    void Initialize() { m_shown = UI().GetGroup(AllOf<Notification, Times::Timer>()); }
-    void UpdateAll(UIEntities) {
-        // A menu may close by itself after a choice: then its answer has only just appeared.
-        constexpr float LONG_ENOUGH = 1;  // seconds
-        for (UIEntity& notice : m_shown)
-            if (notice.Get<Notification>().Type == ENotificationType::Centered &&
-                TimeHelpers::GetElapsed(notice.Get<Times::Timer>(), Role()).Seconds() > LONG_ENOUGH)
-                notice.Set<Destroyed>(true);
-    }
-
-private:
-    GroupOf<In::UI> m_shown;
-};
-
 struct CloseNotificationHandler : CommandHandler<CloseNotification> {
     void Handle(const CloseNotification& p_close, const Command&) override {
         UIEntity* entity = UI().Find<Indices::Id>(p_close.Id);
@@ -265,7 +246,6 @@ SCHEDULED(UI::Notifications::NotificationViewAdder)
 SCHEDULED(UI::Notifications::NotificationViewLoader)
 SCHEDULED(UI::Notifications::NotificationTimerAdder)
 SCHEDULED(UI::Notifications::TimedNotificationCloser)
-SCHEDULED(UI::Notifications::ClosedMenuNotificationCloser)
 SCHEDULED(UI::Notifications::CloseNotificationHandler)
 SCHEDULED(UI::Notifications::NotificationParentSetter)
 SCHEDULED(UI::Notifications::OtherContentNotifier)

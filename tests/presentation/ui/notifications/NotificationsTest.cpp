@@ -57,20 +57,6 @@ TEST_F(Notices, TheOldestTakesThePlaceOfOneThatIsClosed) {
     }
 }
 
-TEST_F(Notices, OneInTheMiddleGoesWithItsMenuUnlessItIsNew) {
-    for (const int ticks : {10, 45}) {
-        UIEntity& menu = Client.uI.CreateEntity();
-        menu.Add<Menu>({});
-        CreateNotification(Client.uI, "Not enough coins", ENotificationType::Centered);
-        ASSERT_TRUE(Appears("Not enough coins"));
-        Match.RunTicks(ticks);
-        menu.Set<Destroyed>(true);
-        Match.RunTicks(15);
-        EXPECT_EQ(Shows("Not enough coins"), ticks == 10) << ticks;
-        Match.RunTicks(90);
-    }
-}
-
 /// A server says things to a player who has just reached it, and whose clock is still wrong.
 TEST_F(Notices, TheyOutlastAJumpOfTheClock) {
     UIEntity& loading = Client.uI.CreateEntity();
