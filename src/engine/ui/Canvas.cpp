@@ -80,8 +80,8 @@ bool IsInteractable(const Object& p_element) {
     return true;
 }
 
-bool IsVisible(const Object& p_element, const Object* p_visible) {
-    for (const Object* object = &p_element; object && object != p_visible; object = object->Parent()) {
+bool IsVisible(const Object& p_element) {
+    for (const Object* object = &p_element; object; object = object->Parent()) {
         const auto* rect = object->Find<RectTransform>();
         if (!rect) continue;
         const auto& parts = rect->Parts;

@@ -84,9 +84,8 @@ private:
 
 /// True when every group on the object and above it says so.
 bool IsInteractable(const Object& p_element);
-/// False where a group or a canvas on the object or above it hides all that is below. The search ends at p_visible, an
-/// object above it that the caller knows to be visible.
-bool IsVisible(const Object& p_element, const Object* p_visible = nullptr);
+/// False where a group or a canvas on the object or above it hides all that is below.
+bool IsVisible(const Object& p_element);
 
 struct MaskSettings {
     float Radius = 0;  ///< of the corners; a large one makes a circle

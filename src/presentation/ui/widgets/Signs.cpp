@@ -24,9 +24,8 @@ class Places {
 public:
     void Update() {
         m_signs.clear();
-        const Object* above = nullptr;  // hundreds of names have the same objects above their pins
         Sign::ForEachShown([&](Sign& p_sign) {
-            if (p_sign.Yields() && p_sign.WantsPlace(above)) Add(p_sign);
+            if (p_sign.Yields() && p_sign.WantsPlace()) Add(p_sign);
         });
         if (m_signs.empty()) return;  // mostly in menus, which have hundreds of buttons
         Sign::ForEachShown([&](Sign& p_sign) {
@@ -126,16 +125,12 @@ void Sign::OnEnable() {
     [[maybe_unused]] static const bool isConnected = (OnCanvasesUpdated.Always([] { places.Update(); }), true);
 }
 
-bool Sign::WantsPlace(const Object*& p_visible) const {
+bool Sign::WantsPlace() const {
     const Object* parent = Owner().Parent();
-    if (!m_group->IsVisible() || m_rect->Size().X <= 0 || !parent || !Engine::IsVisible(*parent, p_visible))
-        return false;
-    for (int level = 0; level < 2 && parent->Parent(); ++level) parent = parent->Parent();
-    p_visible = parent;
-    return true;
+    return m_group->IsVisible() && m_rect->Size().X > 0 && parent && IsVisible(*parent);
 }
 
-bool Sign::IsNew() const { return m_hasRoom && GameTime() < m_cameAt + CALM_SECONDS; }
+bool Sign::IsNew() const { return m_hasRoom && GameTime() < m_staysUntil; }
 
 /// Most texts are shorter than their rectangle.
 static Rect AreaOf(const RectTransform& p_element, const Label* p_letters) {
@@ -157,7 +152,7 @@ Rect Sign::AreaWithParts() const {
 void Sign::TakePlace(Places& p_places) {
     if (!Yields()) return p_places.Take(AreaWithParts(), *this);
     const bool isBack = std::exchange(m_frame, FrameCount()) + 1 != FrameCount();
-    if (isBack) m_hasRoom = false, m_lackedRoomAt = -CALM_SECONDS;
+    if (isBack) m_hasRoom = false, m_staysUntil = 0;
     const bool isAtPlace = !Get().Moves || MoveAside(p_places, isBack);
     const Rect area = Area();
     if (!area.Overlaps(RectAt({}, Screen::Size()))) {
@@ -171,12 +166,11 @@ void Sign::TakePlace(Places& p_places) {
 }
 
 bool Sign::MoveAside(const Places& p_places, bool p_isBack) {
-    if (const Vector2 position = m_rect->AnchoredPosition(); position != m_position) {
-        m_rest = m_position = position;
-        m_wayInPosition = {};
-    }
+    const Vector2 position = m_rect->AnchoredPosition();
+    const bool wasPut = position != m_position;  // by somebody else, who knows nothing of the way
+    if (wasPut) m_rest = position;
     const Rect area = AreaWithParts();
-    const Vector2 home = CenterOf(area) - m_wayInPosition;
+    const Vector2 home = CenterOf(area) - (wasPut ? Vector2{} : m_way);
     const bool isAsking = m_rank == ERank::Question && !p_isBack;
     // What lies beside the picture stays there. But one sees the sign of a thing that is higher than the picture.
     const bool isInPicture = home.X >= 0 && home.X <= Screen::Width() &&
@@ -189,11 +183,8 @@ bool Sign::MoveAside(const Places& p_places, bool p_isBack) {
     const float share = isAsking || p_isBack ? 1 : std::min(FrameSeconds() * GLIDING, 1.f);
     m_way = Lerp(m_way, (mustFade ? m_center : free.value_or(isAsking ? m_center : home)) - home, share);
     m_center = home + m_way;
-    if (m_way != m_wayInPosition) {
-        m_wayInPosition = m_way;
-        m_position = m_rest + m_way / Owner().Parent()->WorldScale().X;
-        m_rect->SetAnchoredPosition(m_position);
-    }
+    m_position = m_rest + m_way / Owner().Parent()->WorldScale().X;
+    if (m_position != position) m_rect->SetAnchoredPosition(m_position);
     return !mustFade && (free || isAsking);
 }
 
@@ -205,16 +196,11 @@ bool Sign::FindsRoom(const Places& p_places, const Rect& p_area) {
     const float cutOff = m_hasRoom ? p_area.Height / 4 : 0;
     const bool isWhole = p_area.X >= -cutOff && p_area.XMax() <= Screen::Width() + cutOff;
     const Sign* other = p_places.Find(area, *this, Get().Moves ? ERank::Usable : ERank::Hud);
-    const bool isFree = isWhole && !other, hadRoom = m_hasRoom;
-    const bool canBlink = m_rank > ERank::Usable;
-    if (hadRoom)
-        m_hasRoom = isFree || (canBlink && IsNew());
-    else
-        m_hasRoom = isFree && !(canBlink && GameTime() < m_lackedRoomAt + CALM_SECONDS);
-    if (m_hasRoom && !hadRoom) m_cameAt = GameTime();
+    const bool hadRoom = m_hasRoom, canBlink = m_rank > ERank::Usable;
+    if (!canBlink || GameTime() >= m_staysUntil) m_hasRoom = isWhole && !other;
     // Behind a person who runs to and fro, a name waits until the person is gone.
-    const bool isBehind = other && other->m_rank > ERank::News;
-    if (!m_hasRoom && (hadRoom || isBehind)) m_lackedRoomAt = GameTime();
+    const bool isBehind = !m_hasRoom && other && other->m_rank > ERank::News;
+    if (m_hasRoom != hadRoom || isBehind) m_staysUntil = GameTime() + CALM_SECONDS;
     return m_hasRoom;
 }
 

@@ -54,8 +54,8 @@ private:
 
     /// False for one that keeps its place and its look, whatever else is there.
     bool Yields() const { return Get().Moves || Get().Covered < 1; }
-    /// False while others hide the element. p_visible is an object that is known to be visible, or becomes one.
-    bool WantsPlace(const Engine::Object*& p_visible) const;
+    /// False while others hide the element.
+    bool WantsPlace() const;
     Rect Area() const;
     Rect AreaWithParts() const;
 
@@ -74,11 +74,10 @@ private:
 
     uint64_t m_frame = 0;  // the last one in which it wanted a place
     bool m_hasRoom = false;
-    double m_cameAt = 0, m_lackedRoomAt = 0;
+    double m_staysUntil = 0;  // with or without room, so that it doesn't blink
 
     Vector2 m_way, m_center;     // how far it has moved aside, and to where; in pixels
     Vector2 m_rest, m_position;  // its anchored position by itself, and with the way
-    Vector2 m_wayInPosition;
 };
 
 }
