@@ -72,17 +72,13 @@ class UIGroupView final : public ViewOf<UIEntity> {
     Engine::Ref<Engine::Canvas> m_canvas;  // not a part: the canvas comes only with the link
 };
 
-struct ThumbButtonsSettings {
-    float SizeWithKeys = 0.7f;
-};
-FIELDS(ThumbButtonsSettings, SizeWithKeys)
-
 /// The parent of buttons that lie under a thumb. Players with keys and a mouse only look up their keys there. So the
 /// buttons are small, but all that one reads on them stays as large as elsewhere.
-class ThumbButtons final : public Engine::ComponentWith<ThumbButtonsSettings> {
+class ThumbButtons final : public Engine::Component {
     void OnUpdate() override {
+        constexpr float SIZE_WITH_KEYS = 0.7f;
         const auto* canvas = Owner().FindAbove<Engine::Canvas>();
-        const float size = canvas && canvas->Get().ReferenceSize == FOR_KEYS ? Get().SizeWithKeys : 1;
+        const float size = canvas && canvas->Get().ReferenceSize == FOR_KEYS ? SIZE_WITH_KEYS : 1;
         if (std::exchange(m_size, size) == size) return;
         Owner().SetLocalScale(ONE * size);
         for (const auto* label : Owner().FindAllBelow<Engine::Label>(Engine::ESearch::All)) {
