@@ -125,7 +125,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         m_sign->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
         // The player may have gone far away since, or been sent to the base.
         const bool isNear = Entity().GetOrDefault<Transforms::DistanceToLocalPlayer>().Distance < REACH_IN_TIME;
-        m_body->SetAlpha(isAtEdge ? isNear * 0.75f : isInReach ? 1 : 0.5f);
+        m_body->SetAlpha(isAtEdge ? (isNear ? 0.75f : 0) : isInReach ? 1 : 0.5f);
     }
 
     void OnChanged(UIEntity& p_pin, const PinStickingVisibility&) override {

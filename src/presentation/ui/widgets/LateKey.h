@@ -6,7 +6,7 @@
 
 namespace Drovix::UI {
 
-/// A view passes it to WhileLinked: the key works when the player could see for so long what it does here.
+/// A view passes this routine to WhileLinked. The key works after the player could see its screen for p_seconds.
 inline Engine::Routine EnableLater(Contexts& p_client, Engine::KeyBinding& p_key, float p_seconds) {
     p_key.SetEnabled(false);
     while (IsLoadingScreenUp(p_client.uI)) co_await Engine::NextFrame();
