@@ -16,7 +16,6 @@ namespace Drovix::Services {
 namespace {
 
 namespace V1 = ::moderation::v1;
-using namespace std::string_view_literals;
 
 constexpr size_t LONGEST_REASON = 4096;
 /// No honest player needs more reports, and moderators must still find those of the others.
@@ -176,7 +175,8 @@ static std::string Printable(std::string p_text) {
 /// Operators paste an address into the next command. So it is quoted when a shell could take a part of it for a
 /// command.
 static std::string InShell(const std::string& p_email) {
-    const auto isPlain = [](unsigned char p_one) { return std::isalnum(p_one) || ".+-_@"sv.find(p_one) != ""sv.npos; };
+    constexpr std::string_view SIGNS = ".+-_@";
+    const auto isPlain = [&](unsigned char p_one) { return std::isalnum(p_one) || SIGNS.find(p_one) != SIGNS.npos; };
     if (std::ranges::all_of(p_email, isPlain)) return p_email;
     std::string quoted = "'";
     for (const char one : p_email) quoted += one == '\'' ? R"('\'')" : std::string(1, one);
