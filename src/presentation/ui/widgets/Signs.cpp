@@ -22,6 +22,13 @@ static Rect Around(const Rect& p_one, const Rect& p_other) {
 /// The places that are taken in this picture, the most important first.
 class Places {
 public:
+    struct Taken {
+        Rect Area;
+        ERank Rank;
+        const Sign* Of;
+        std::optional<bool> IsSeen = {};  // most of them are never in anybody's way
+    };
+
     void Update() {
         m_signs.clear();
         Sign::ForEachShown([&](Sign& p_sign) {
@@ -40,15 +47,15 @@ public:
         if (p_area.Width > 0 && p_area.Height > 0 && p_area.Overlaps(Screen()))
             m_taken.push_back({p_area, p_sign.m_rank, &p_sign});
     }
-    /// The most important sign in that area, of the ranks from p_first to p_last. Null when the area is free.
-    const Sign* Find(const Rect& p_area, const Sign& p_asking, ERank p_first, ERank p_last = ERank::Detail) const {
+    /// The most important place in that area, of the ranks from p_first to p_last. Null when the area is free.
+    const Taken* Find(const Rect& p_area, const Sign& p_asking, ERank p_first, ERank p_last = ERank::Detail) const {
         constexpr float TOUCH = 0.5f;  // pixels
         const Rect area = Grown(p_area, -TOUCH);
         for (Taken& taken : m_taken) {
             if (taken.Rank > p_last) return nullptr;
             if (taken.Rank < p_first || !taken.Area.Overlaps(area)) continue;
             if (!taken.IsSeen) taken.IsSeen = taken.Of->Yields() || IsVisible(taken.Of->Owner());
-            if (*taken.IsSeen && !AreOfOne(*taken.Of, p_asking)) return taken.Of;
+            if (*taken.IsSeen && !AreOfOne(*taken.Of, p_asking)) return &taken;
         }
         return nullptr;
     }
@@ -60,12 +67,6 @@ private:
         ERank Rank;
         float Distance;
         Sign* Of;
-    };
-    struct Taken {
-        Rect Area;
-        ERank Rank;
-        const Sign* Of;
-        std::optional<bool> IsSeen = {};  // most of them are never in anybody's way
     };
 
     static Rect Screen() { return RectAt({}, Engine::Screen::Size()); }
@@ -100,9 +101,9 @@ std::optional<Vector2> Places::NearestFree(Vector2 p_home, Vector2 p_size, Vecto
     for (size_t next = 0; next < std::min(places.size(), MOST); ++next) {
         std::iter_swap(places.begin() + next, std::ranges::min_element(places.begin() + next, places.end(), {}, cost));
         const Vector2 place = places[next];
-        const Sign* other = Find(RectAt(place - half, p_size), p_asking, ERank::Hud, ERank::News);
+        const Taken* other = Find(RectAt(place - half, p_size), p_asking, ERank::Hud, ERank::News);
         if (!other) return place;
-        const Rect area = std::ranges::find(m_taken, other, &Taken::Of)->Area;
+        const Rect& area = other->Area;
         for (const Vector2 beside : {Vector2{area.X - half.X, place.Y},
                                      {area.XMax() + half.X, place.Y},
                                      {place.X, area.Y - half.Y},
@@ -172,16 +173,17 @@ bool Sign::MoveAside(const Places& p_places, bool p_isBack) {
     const Rect area = AreaWithParts();
     const Vector2 home = CenterOf(area) - (wasPut ? Vector2{} : m_way);
     const bool isAsking = m_rank == ERank::Question && !p_isBack;
+    const Vector2 wanted = isAsking ? m_center : home;
     // What lies beside the picture stays there. But one sees the sign of a thing that is higher than the picture.
     const bool isInPicture = home.X >= 0 && home.X <= Screen::Width() &&
                              (m_rank > ERank::News || (home.Y >= 0 && home.Y <= Screen::Height()));
-    const std::optional<Vector2> free = isInPicture ? p_places.NearestFree(isAsking ? m_center : home, SizeOf(area),
-                                                                           isAsking ? Vector2{} : m_way, *this)
-                                                    : home;
-    const bool mustFade = isAsking && free && *free != m_center && m_group->Presence() > 0;
+    const std::optional<Vector2> free =
+        isInPicture ? p_places.NearestFree(wanted, SizeOf(area), isAsking ? Vector2{} : m_way, *this) : home;
+    const Vector2 next = free.value_or(wanted);
+    const bool mustFade = isAsking && next != wanted && m_group->Presence() > 0;
     constexpr float GLIDING = 15;  // a second
     const float share = isAsking || p_isBack ? 1 : std::min(FrameSeconds() * GLIDING, 1.f);
-    m_way = Lerp(m_way, (mustFade ? m_center : free.value_or(isAsking ? m_center : home)) - home, share);
+    m_way = Lerp(m_way, (mustFade ? wanted : next) - home, share);
     m_center = home + m_way;
     m_position = m_rest + m_way / Owner().Parent()->WorldScale().X;
     if (m_position != position) m_rect->SetAnchoredPosition(m_position);
@@ -195,11 +197,11 @@ bool Sign::FindsRoom(const Places& p_places, const Rect& p_area) {
     // At the side of the screen, a part of a name would read like another name.
     const float cutOff = m_hasRoom ? p_area.Height / 4 : 0;
     const bool isWhole = p_area.X >= -cutOff && p_area.XMax() <= Screen::Width() + cutOff;
-    const Sign* other = p_places.Find(area, *this, Get().Moves ? ERank::Usable : ERank::Hud);
+    const Places::Taken* other = p_places.Find(area, *this, Get().Moves ? ERank::Usable : ERank::Hud);
     const bool hadRoom = m_hasRoom, canBlink = m_rank > ERank::Usable;
     if (!canBlink || GameTime() >= m_staysUntil) m_hasRoom = isWhole && !other;
     // Behind a person who runs to and fro, a name waits until the person is gone.
-    const bool isBehind = !m_hasRoom && other && other->m_rank > ERank::News;
+    const bool isBehind = !m_hasRoom && other && other->Rank > ERank::News;
     if (m_hasRoom != hadRoom || isBehind) m_staysUntil = GameTime() + CALM_SECONDS;
     return m_hasRoom;
 }
