@@ -122,7 +122,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
         // again.
         const bool isInReach = Entity().Is<Pins::PinInteractable>(), isAtEdge = Entity().Is<PinStickingVisibility>();
         Entity().Set<PinHolding>(m_isPressed && isInReach);
-        m_sign->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
+        m_heart->SetLocalScale(ONE * (isInReach || isAtEdge ? 1 : 0.55f));
         // The player may have gone far away since, or been sent to the base.
         const bool isNear = Entity().GetOrDefault<Transforms::DistanceToLocalPlayer>().Distance < REACH_IN_TIME;
         m_body->SetAlpha(isAtEdge ? (isNear ? 0.75f : 0) : isInReach ? 1 : 0.5f);
@@ -144,7 +144,7 @@ class PinReviveView final : public ViewOf<UIEntity, PinStickingVisibility> {
 
     Part<Drovix::UI::UserIcon> m_user{*this, "User"};
     Part<DrovButtonBase> m_button{*this, "Button"};
-    Part<Engine::Object> m_sign{*this, "Sign"}, m_caption{*this, "CallToAction"};
+    Part<Engine::Object> m_heart{*this, "Heart"}, m_caption{*this, "CallToAction"};
     Part<CanvasGroup> m_body{*this, "Body"}, m_userGroup{*this, "User"};
     bool m_isPressed = false;
 };
