@@ -33,7 +33,7 @@ protected:
 
 }
 
-/// Those whom the player has muted get a "no" from the client, and the player is not asked.
+/// The client answers the request of a muted player with "no", and doesn't ask the player.
 struct JoinTeamRequestNotificationCreator : ANoticeSystem {
     static constexpr auto Whom = AllOf<PendingJoinTeamRequest>();
     /// Dozens may want to join somebody who is well known. Their questions would take all places on the screen for
@@ -73,7 +73,7 @@ struct JoinTeamRequestNotificationDestroyer : ANoticeSystem {
     }
 };
 
-/// Answers invitations of muted players with "no", too.
+/// The client also answers the invitation of a muted player with "no".
 struct PlayerInvitationNotificationCreator : ANoticeSystem {
     static constexpr auto Whom = AllOf<PlayerInvitation>();
 

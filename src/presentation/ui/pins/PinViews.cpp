@@ -31,7 +31,7 @@ class PinView final : public ViewOf<UIEntity, UI::Displayable> {
 public:
     void Place(Vector2 p_anchor, Vector2 p_offset) {
         m_body->SetActive(true);
-        // What the player holds stays in sight, whatever else comes nearer.
+        // The pin that the player holds stays in sight, whatever else comes nearer.
         UIEntity& pin = Entity();
         const float distance =
             pin.Is<PinHolding>() ? 0 : pin.GetOrDefault<Transforms::DistanceToLocalPlayer>().Distance;

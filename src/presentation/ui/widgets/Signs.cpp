@@ -174,7 +174,7 @@ bool Sign::MoveAside(const Places& p_places, bool p_isBack) {
     const Vector2 home = CenterOf(area) - (wasPut ? Vector2{} : m_way);
     const bool isAsking = m_rank == ERank::Question && !p_isBack;
     const Vector2 wanted = isAsking ? m_center : home;
-    // What lies beside the picture stays there. But one sees the sign of a thing that is higher than the picture.
+    // A sign beside the picture stays there. But the sign of a thing above or below the picture is seen at its edge.
     const bool isInPicture = home.X >= 0 && home.X <= Screen::Width() &&
                              (m_rank > ERank::News || (home.Y >= 0 && home.Y <= Screen::Height()));
     const std::optional<Vector2> free =

@@ -159,8 +159,7 @@ TEST_F(Notices, AFilmCoversThemUnlessItIsThatOfAClosedWorld) {
     Match.RunTicks(10);
     CreateNotification(Client.uI, "News");
     NotificationsUtil::CreateServerNotification(
-        Match.Server(),
-        {{"Realm.Marker"}, {}, {"PLAYER_NAME", "Ann", Audio::Voice::SPEAKER_VARIABLE, "ann"}});
+        Match.Server(), {{"Realm.Marker"}, {}, {"PLAYER_NAME", "Ann", Audio::Voice::SPEAKER_VARIABLE, "ann"}});
     Match.RunTicks(310);
     EXPECT_FALSE(Shows("News"));
     film.Set<TimedSessions::ClosedHoursCinematic>(true);
