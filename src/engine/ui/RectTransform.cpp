@@ -70,9 +70,9 @@ Vector2 RectTransform::Origin() const {
     const RectTransform* parent = Parent();
     const Rect outer = parent ? parent->GetRect() : Rect{};
     if (m_driven.Corner && m_driven.Parent == Owner().Parent())
-        return MinOf(outer) + *m_driven.Corner - MinOf(RectIn(SizeOf(outer)));
+        return m_shift + MinOf(outer) + *m_driven.Corner - MinOf(RectIn(SizeOf(outer)));
     const RectSettings& settings = Get();
-    return MinOf(outer) +
+    return m_shift + MinOf(outer) +
            Times(SizeOf(outer), settings.AnchorMin + Times(settings.AnchorMax - settings.AnchorMin, settings.Pivot));
 }
 
@@ -130,6 +130,14 @@ void RectTransform::SetAnchoredPosition(Vector2 p_position) {
 void RectTransform::Change(Vector2 RectSettings::*p_field, Vector2 p_value) {
     if (WasMoved()) Place();
     Put(p_field, p_value);
+}
+
+void RectTransform::SetShift(Vector2 p_shift) {
+    if (p_shift == m_shift) return;
+    if (WasMoved()) Place();
+    m_shift = p_shift;
+    m_placed.reset();
+    Place();
 }
 
 void RectTransform::SetSize(Vector2 p_size) {

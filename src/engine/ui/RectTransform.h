@@ -66,6 +66,11 @@ public:
     void SetAnchorMax(Vector2 p_anchor) { Change(&RectSettings::AnchorMax, p_anchor); }
     void SetPivot(Vector2 p_pivot) { Change(&RectSettings::Pivot, p_pivot); }
 
+    /// A second part of the position, for code that moves an element aside which others place. See
+    /// `CanvasGroup::Presence`.
+    Vector2 Shift() const { return m_shift; }
+    void SetShift(Vector2 p_shift);
+
     // These functions set how far an edge lies inside of its anchor. The opposite edge stays.
     void SetLeft(float p_inset) { SetInset(0, false, p_inset); }
     void SetRight(float p_inset) { SetInset(0, true, p_inset); }
@@ -122,6 +127,7 @@ private:
     uint64_t m_revision = ++s_lastRevision;
     Driven m_driven;
     RectSettings m_applied;
+    Vector2 m_shift;
     std::optional<Vector2> m_placed;  // the local position that this component wrote last
 };
 

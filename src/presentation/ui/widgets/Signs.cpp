@@ -167,26 +167,22 @@ void Sign::TakePlace(Places& p_places) {
 }
 
 bool Sign::MoveAside(const Places& p_places, bool p_isBack) {
-    const Vector2 position = m_rect->AnchoredPosition();
-    const bool wasPut = position != m_position;  // by somebody else, who knows nothing of the way
-    if (wasPut) m_rest = position;
     const Rect area = AreaWithParts();
-    const Vector2 home = CenterOf(area) - (wasPut ? Vector2{} : m_way);
+    const float scale = Owner().Parent()->WorldScale().X;
+    const Vector2 way = m_rect->Shift() * scale, home = CenterOf(area) - way;
     const bool isAsking = m_rank == ERank::Question && !p_isBack;
     const Vector2 wanted = isAsking ? m_center : home;
     // A sign beside the picture stays there. But the sign of a thing above or below the picture is seen at its edge.
     const bool isInPicture = home.X >= 0 && home.X <= Screen::Width() &&
                              (m_rank > ERank::News || (home.Y >= 0 && home.Y <= Screen::Height()));
     const std::optional<Vector2> free =
-        isInPicture ? p_places.NearestFree(wanted, SizeOf(area), isAsking ? Vector2{} : m_way, *this) : home;
+        isInPicture ? p_places.NearestFree(wanted, SizeOf(area), isAsking ? Vector2{} : way, *this) : home;
     const Vector2 next = free.value_or(wanted);
     const bool mustFade = isAsking && next != wanted && m_group->Presence() > 0;
     constexpr float GLIDING = 15;  // a second
     const float share = isAsking || p_isBack ? 1 : std::min(FrameSeconds() * GLIDING, 1.f);
-    m_way = Lerp(m_way, (mustFade ? wanted : next) - home, share);
-    m_center = home + m_way;
-    m_position = m_rest + m_way / Owner().Parent()->WorldScale().X;
-    if (m_position != position) m_rect->SetAnchoredPosition(m_position);
+    m_center = home + Lerp(way, (mustFade ? wanted : next) - home, share);
+    m_rect->SetShift((m_center - home) / scale);
     return !mustFade && (free || isAsking);
 }
 
@@ -199,7 +195,9 @@ bool Sign::FindsRoom(const Places& p_places, const Rect& p_area) {
     const bool isWhole = p_area.X >= -cutOff && p_area.XMax() <= Screen::Width() + cutOff;
     const Places::Taken* other = p_places.Find(area, *this, Get().Moves ? ERank::Usable : ERank::Hud);
     const bool hadRoom = m_hasRoom, canBlink = m_rank > ERank::Usable;
-    if (!canBlink || GameTime() >= m_staysUntil) m_hasRoom = isWhole && !other;
+    // A button covers the letters below it, but those of a notice would lie among them.
+    const bool isBelowNotice = other && other->Rank > ERank::Hud && other->Rank <= ERank::News;
+    if (!canBlink || isBelowNotice || GameTime() >= m_staysUntil) m_hasRoom = isWhole && !other;
     // Behind a person who runs to and fro, a name waits until the person is gone.
     const bool isBehind = !m_hasRoom && other && other->Rank > ERank::News;
     if (m_hasRoom != hadRoom || isBehind) m_staysUntil = GameTime() + CALM_SECONDS;

@@ -76,8 +76,7 @@ private:
     bool m_hasRoom = false;
     double m_staysUntil = 0;  // with or without room, so that it doesn't blink
 
-    Vector2 m_way, m_center;     // how far it has moved aside, and to where; in pixels
-    Vector2 m_rest, m_position;  // its anchored position by itself, and with the way
+    Vector2 m_center;  // where it is now, in pixels
 };
 
 }

@@ -57,6 +57,10 @@ TEST_F(Signs, OneBelowAButtonComesBackAtOnce) {
     Put("Near", {-300, 0});
     Screen->Run(0.1f);
     EXPECT_TRUE(Shows("Near"));
+    Screen->Get<Sign>("Far").SetRank(ERank::News);
+    Put("Far", {-300, 0});
+    Screen->Run(0.1f);
+    EXPECT_FALSE(Shows("Near")) << "one could read neither";
     Put("Near", {-640, 0});
     Screen->Run(1.5f);
     EXPECT_FALSE(Shows("Near")) << "half of it is beside the screen";
@@ -75,6 +79,18 @@ TEST_F(Signs, OneThatMovesGoesToTheNearestFreePlaceAndBack) {
         Screen->Run(1);
         EXPECT_NEAR(Distance(PlaceOf("Near"), place), 0, 1) << home.X << " " << home.Y;
     }
+}
+
+TEST_F(Signs, OneThatSlidesInPastAButtonEndsAtItsOwnPlace) {
+    Open(R"({"Rank": "Advice", "Moves": true})");
+    Put("Far", {300, 0});
+    auto& near = Screen->Get<Engine::RectTransform>("Near");
+    for (float y = 200; y >= -200; y -= 10) {
+        near.SetAnchoredY(y);
+        Screen->Run();
+    }
+    Screen->Run(1);
+    EXPECT_NEAR(Distance(PlaceOf("Near"), {0, -200}), 0, 1);
 }
 
 TEST_F(Signs, AQuestionMovesOnlyWhenNobodySeesIt) {
