@@ -37,7 +37,7 @@ public:
             pin.Is<PinHolding>() ? 0 : pin.GetOrDefault<Transforms::DistanceToLocalPlayer>().Distance;
         for (const Ref<UI::Sign>& sign : m_signs) {
             sign->SetDistance(distance);
-            if (sign->IsNew() && !IsSteady(pin)) KeepSteady(pin);
+            if (sign->IsNew()) KeepSteady(pin);
         }
         const bool isUsable = pin.Is<PinInteractable>() && !pin.Is<PinStickingVisibility>();
         if (m_sign) m_sign->SetRank(isUsable ? UI::ERank::Usable : m_sign->Get().Rank);

@@ -463,7 +463,7 @@ TEST_F(PinsOnScreen, ANameThatHasJustComeInTheHubStaysForASecondBehindAWall) {
     pin.Add<PinText>({"Bo"});
     ASSERT_TRUE(Match.RunUntil([&] { return Shows("Bo"); }, 5));
     for (int tick = 0; tick < 30; ++tick, Match.RunTicks(1)) EXPECT_TRUE(Shows("Bo")) << tick;
-    EXPECT_TRUE(Match.RunUntil([&] { return !Shows("Bo"); }, 40));
+    EXPECT_TRUE(Match.RunUntil([&] { return !Shows("Bo"); }, 80));
 }
 
 TEST_F(PinsOnScreen, NamesOfFriendAndFoeHaveSignsOfDifferentShape) {
