@@ -170,7 +170,9 @@ void FriendsTour::Fight() {
             Press(EKey::L, "ChooseCard");
             See("cards");
             RunTicks(15);
-            m_isTouch ? Drag(Engine::Screen::Size() / 2.f, {}) : Hold({EKey::Digit1});
+            // There is a card beside the middle, whether two or three are offered.
+            const Vector2 card{Engine::Screen::Width() * 0.45f, Engine::Screen::Height() * 0.5f};
+            m_isTouch ? Drag(card, {}) : Hold({EKey::Digit1});
         }
         if (tick % (2 * MINUTE) == MINUTE) {
             for (const auto& [key, button] : {std::pair{EKey::M, "Map"}, {EKey::Tab, "Team"}}) {
