@@ -11,7 +11,7 @@ PACKAGES=(
     libsdl2-dev libdecor-0-plugin-1-cairo libepoxy-dev libegl1 libegl-mesa0 libgles2 libgl1-mesa-dri
     libfreetype-dev libharfbuzz-dev fonts-lato librsvg2-dev libpng-dev libjpeg-dev libtinygltf-dev libmeshoptimizer-dev
     libopenal-dev libvorbis-dev libopus-dev libavformat-dev libavcodec-dev libswscale-dev
-    libgtest-dev libgmock-dev libbenchmark-dev openssl libssl-dev
+    libgtest-dev libgmock-dev libbenchmark-dev openssl libssl-dev ca-certificates
 )
 
 install_packages() {

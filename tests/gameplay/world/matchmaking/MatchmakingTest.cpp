@@ -351,10 +351,14 @@ TEST_F(OnlineLine, ALateTeamGetsANewMatchRatherThanTheEndOfAnOldOne) {
     WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Watch") == 2);
     Toggle(bob);
     WAIT(Online, bob.Has<InWaitingLine>());
+    const auto isInNewMatch = [&] {
+        return Online.Stored("SELECT user FROM session_users WHERE server = 'second'") == Online.IdOf("Bob");
+    };
     const int passes = Online.Services.CallsTo("world.v1.Sessions/Get");
-    WAIT(Online, Online.Services.CallsTo("world.v1.Sessions/Get") > passes + 1);
+    // On a busy machine, the new match may begin before two passes have left the old one alone.
+    WAIT(Online, isInNewMatch() || Online.Services.CallsTo("world.v1.Sessions/Get") > passes + 1);
     Online.Services.Skip(std::chrono::seconds(10));
-    WAIT(Online, Online.Stored("SELECT user FROM session_users WHERE server = 'second'") == Online.IdOf("Bob"));
+    WAIT(Online, isInNewMatch());
 }
 
 TEST_F(OnlineLine, ALateTeamWaitsForTheNextMatchWhenThisOneIsDecided) {
