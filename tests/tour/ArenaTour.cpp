@@ -2,7 +2,6 @@
 #include "data/ai/AIState.h"
 #include "data/ai/Arena.h"
 #include "data/ai/Pathfinding.h"
-#include "data/body/TransformCommands.h"
 #include "data/combat/Health.h"
 #include "data/realm/PointOfInterest.h"
 #include "engine/render/Camera.h"

@@ -22,12 +22,6 @@ class AvatarsTour : public Tour {
 protected:
     static constexpr Vector3 ANNS_PLACE{-607, 0.3f, -611}, AHEAD{0.9f, 0, 3.9f};
 
-    void Place(const GameEntity& p_player, Vector3 p_place, float p_heading) {
-        CreateCommand<Transforms::Teleport>(Online.Server(), {p_place, Quaternion::FromEuler({0, p_heading, 0})},
-                                            IdOf(p_player));
-        RunTicks(15);
-    }
-
     /// Null until that client has a body for the player.
     AvatarRenderer* BodyOf(const std::string& p_name, Contexts& p_client) {
         const GameEntity* player = p_client.game.Find<Indices::PlayerByUser>(Online.IdOf(p_name));

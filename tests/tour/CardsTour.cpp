@@ -1,7 +1,6 @@
 #include "core/base/Texts.h"
 #include "data/backend/RecordCache.h"
 #include "data/backend/Requests.h"
-#include "data/body/TransformCommands.h"
 #include "data/combat/Health.h"
 #include "data/meta/Bank.h"
 #include "data/meta/CardsUI.h"
@@ -55,9 +54,8 @@ TEST_F(CardsTour, ShopPassAndDeck) {
     Online.Services.AvoidMidnight();
     ASSERT_NO_FATAL_FAILURE(Arrive());
     Earn(1100);
-    CreateCommand<Transforms::Teleport>(Online.Server(), {{-588.6f, 0.3f, -599.6f}, Quaternion::FromAxisAngle(UP, 88)},
-                                        IdOf(Player()));
-    RunTicks(40);
+    Place(Player(), {-588.6f, 0.3f, -599.6f}, 88);
+    RunTicks(25);
     Stop("cards-stall");
     Hold({EKey::E});
     AwaitText("New cards every day");

@@ -1,7 +1,6 @@
 #include "core/assets/AssetsExtensions.h"
 #include "data/ai/Arena.h"
 #include "data/avatars/Animation.h"
-#include "data/body/TransformCommands.h"
 #include "data/combat/Health.h"
 #include "gameplay/combat/CombatUtility.h"
 #include "tests/tour/Tour.h"

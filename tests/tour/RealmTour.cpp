@@ -1,6 +1,5 @@
 #include "core/components/TransformComponents.h"
 #include "data/avatars/Animation.h"
-#include "data/body/TransformCommands.h"
 #include "data/combat/Health.h"
 #include "data/world/Episodes.h"
 #include "net/commands/CommandHandler.h"
@@ -40,9 +39,8 @@ TEST_F(Tour, ThroughTheHubAndTheValley) {
                  {"valley-tower", {208, 19, 186}, 140},
                  {"valley-below-bridge", {160, 13, 160.5f}, 320}};
     for (const auto& [name, at, heading] : views) {
-        CreateCommand<Transforms::Teleport>(Online.Server(), {at, Quaternion::FromEuler({0, heading, 0})},
-                                            IdOf(Player()));
-        RunTicks(30);
+        Place(Player(), at, heading);
+        RunTicks(15);
         ASSERT_NO_FATAL_FAILURE(AwaitSurroundings());
         RunTicks(60);
         EXPECT_LT(Distance(PlaceOf(Player()), at), 4) << "she stands on the ground";

@@ -54,9 +54,8 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
     Tap("Back");
 
     ASSERT_NO_FATAL_FAILURE(AwaitChannels(bo, 1));
-    CreateCommand<Transforms::Teleport>(Online.Server(), {{-607, 0.3f, -611}, Quaternion::IDENTITY}, IdOf(Player()));
-    CreateCommand<Transforms::Teleport>(Online.Server(), {{-606.5f, 0.3f, -607}, Quaternion::FromEuler({0, 180, 0})},
-                                        IdOf(Player("Bo")));
+    Place(Player(), {-607, 0.3f, -611}, 0);
+    Place(Player("Bo"), {-606.5f, 0.3f, -607}, 180);
     CreateInput<Voice::Inputs::VoiceLocalMute>(bo, {Online.IdOf("Bo"), false});
     Service.Of(bo).Say(TestVoice::Vowel(20).Samples);
     RunTicks(30);

@@ -9,6 +9,7 @@
 #include "core/views/DrovPhysics.h"
 #include "data/body/Physics.h"
 #include "data/body/Players.h"
+#include "data/body/TransformCommands.h"
 #include "data/meta/Cards.h"
 #include "data/meta/CardsConfig.h"
 #include "data/world/Episodes.h"
@@ -159,6 +160,11 @@ protected:
         return client;
     }
 
+    void Place(const GameEntity& p_player, Vector3 p_place, float p_heading) {
+        CreateCommand<Transforms::Teleport>(Online.Server(), {p_place, Quaternion::FromEuler({0, p_heading, 0})},
+                                            IdOf(p_player));
+        RunTicks(15);
+    }
     Vector3 GroundBelow(Vector3 p_place) {
         const LayerMask walkable = Online.Server().config.Unique<Physics::LayersConfigComponent>().WalkableLayers;
         return DrovPhysics(Online.Server()).Raycast(p_place + UP * 10, -UP, 20, {walkable}).value().Point;
