@@ -20,7 +20,7 @@ using Engine::EKey;
 
 class AvatarsTour : public Tour {
 protected:
-    static constexpr Vector3 ANNS_PLACE{-607, 0.3f, -611}, AHEAD{0.9f, 0, 3.9f};
+    static constexpr Vector3 AHEAD{0.9f, 0, 3.9f};
 
     /// Null until that client has a body for the player.
     AvatarRenderer* BodyOf(const std::string& p_name, Contexts& p_client) {

@@ -114,7 +114,7 @@ TEST_F(Tour, AnInvitationCoversNothingOfAMenu) {
 
 TEST_F(Tour, ShowsPinsNearFarAndAtTheEdge) {
     ASSERT_NO_FATAL_FAILURE(Arrive());
-    Place(Player(), {-607, 0.3f, -611}, 0);  // away from the pins of the village
+    Place(Player(), ANNS_PLACE, 0);
     const auto move = [](UIEntity& p_pin, Vector3 p_inViewport) -> UIEntity& {
         Pins::MovePin(p_pin, Cameras::PlayerCamera::Instance->ViewportToWorld(p_inViewport));
         return p_pin;

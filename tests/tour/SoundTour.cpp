@@ -54,8 +54,8 @@ TEST_F(SoundTour, SettingsSpeakersAndARecording) {
     Tap("Back");
 
     ASSERT_NO_FATAL_FAILURE(AwaitChannels(bo, 1));
-    Place(Player(), {-607, 0.3f, -611}, 0);
-    Place(Player("Bo"), {-606.5f, 0.3f, -607}, 180);
+    Place(Player(), ANNS_PLACE, 0);
+    Place(Player("Bo"), ANNS_PLACE + Vector3{0.5f, 0, 4}, 180);
     CreateInput<Voice::Inputs::VoiceLocalMute>(bo, {Online.IdOf("Bo"), false});
     Service.Of(bo).Say(TestVoice::Vowel(20).Samples);
     RunTicks(30);

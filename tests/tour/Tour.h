@@ -160,6 +160,7 @@ protected:
         return client;
     }
 
+    static constexpr Vector3 ANNS_PLACE{-607, 0.3f, -611};  // in the village, away from its pins
     void Place(const GameEntity& p_player, Vector3 p_place, float p_heading) {
         CreateCommand<Transforms::Teleport>(Online.Server(), {p_place, Quaternion::FromEuler({0, p_heading, 0})},
                                             IdOf(p_player));

@@ -135,8 +135,8 @@ std::shared_ptr<grpc::Channel> CreateChannel(const BackendEndpoint& p_endpoint) 
     grpc::ChannelArguments arguments;
     // Pings find a stream whose other end has vanished. Servers refuse pings with less than five minutes between them.
     arguments.SetInt(GRPC_ARG_KEEPALIVE_TIME_MS, 6 * 60'000);
-    // A phone that goes from one network to another keeps a dead connection. This is also the time after which the
-    // system gives up a connection whose data nobody confirms. With the usual 20 s, the player waited half a minute.
+    // This is also the time after which the system gives up a connection whose data nobody confirms, such as that of a
+    // phone in another network. Its streams then open again.
     arguments.SetInt(GRPC_ARG_KEEPALIVE_TIMEOUT_MS, 5'000);
     arguments.SetInt(GRPC_ARG_USE_LOCAL_SUBCHANNEL_POOL, 1);
     // A channel without encryption is allowed only because it stays on this machine, so it must not use a proxy.

@@ -136,7 +136,6 @@ void RectTransform::SetShift(Vector2 p_shift) {
     if (p_shift == m_shift) return;
     if (WasMoved()) Place();
     m_shift = p_shift;
-    m_placed.reset();
     Place();
 }
 

@@ -66,7 +66,7 @@ public:
     void SetAnchorMax(Vector2 p_anchor) { Change(&RectSettings::AnchorMax, p_anchor); }
     void SetPivot(Vector2 p_pivot) { Change(&RectSettings::Pivot, p_pivot); }
 
-    /// A second part of the position, for code that moves an element aside which others place. See
+    /// A second part of the position. With it, code can move an element aside while other code places it. See
     /// `CanvasGroup::Presence`.
     Vector2 Shift() const { return m_shift; }
     void SetShift(Vector2 p_shift);

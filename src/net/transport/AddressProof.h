@@ -62,8 +62,8 @@ private:
 };
 
 /// Limits how many connections without a login one address may have, and how often it may call. Without that, one
-/// address could take nine tenths of a server's places, and a school would get the rest one by one
-/// (EntityConnection.cpp). The processes of this machine have no limit.
+/// attacker could take nine tenths of a server's places. The players of a school, who share an address, would then get
+/// in only one by one (EntityConnection.cpp). The processes of this machine have no limit.
 class AddressLimit {
 public:
     static constexpr uint16_t DEFAULT = 32;

@@ -33,7 +33,7 @@ protected:
 
 }
 
-/// The client answers the request of a muted player with "no", and doesn't ask the player.
+/// When a muted player wants to join, the client answers "no" at once, and nobody sees a question.
 struct JoinTeamRequestNotificationCreator : ANoticeSystem {
     static constexpr auto Whom = AllOf<PendingJoinTeamRequest>();
     /// Dozens may want to join somebody who is well known. Their questions would take all places on the screen for
@@ -73,7 +73,7 @@ struct JoinTeamRequestNotificationDestroyer : ANoticeSystem {
     }
 };
 
-/// The client also answers the invitation of a muted player with "no".
+/// When a muted player invites, the client answers "no" as well.
 struct PlayerInvitationNotificationCreator : ANoticeSystem {
     static constexpr auto Whom = AllOf<PlayerInvitation>();
 

@@ -11,7 +11,7 @@ namespace Drovix::UI {
 
 using namespace Engine;
 
-/// So long, a sign that has come or gone stays so. People pass each other all the time, and a crowd would blink.
+/// A sign that has come or gone stays so for this time. People pass each other all the time, and a crowd would blink.
 static constexpr double CALM_SECONDS = 1.2;
 
 static Rect Around(const Rect& p_one, const Rect& p_other) {
@@ -195,7 +195,7 @@ bool Sign::FindsRoom(const Places& p_places, const Rect& p_area) {
     const bool isWhole = p_area.X >= -cutOff && p_area.XMax() <= Screen::Width() + cutOff;
     const Places::Taken* other = p_places.Find(area, *this, Get().Moves ? ERank::Usable : ERank::Hud);
     const bool hadRoom = m_hasRoom, canBlink = m_rank > ERank::Usable;
-    // A button covers the letters below it, but those of a notice would lie among them.
+    // A button hides a name that is behind it. But the letters of a notice would mix with those of the name.
     const bool isBelowNotice = other && other->Rank > ERank::Hud && other->Rank <= ERank::News;
     if (!canBlink || isBelowNotice || GameTime() >= m_staysUntil) m_hasRoom = isWhole && !other;
     // Behind a person who runs to and fro, a name waits until the person is gone.

@@ -355,7 +355,7 @@ TEST_F(OnlineLine, ALateTeamGetsANewMatchRatherThanTheEndOfAnOldOne) {
         return Online.Stored("SELECT user FROM session_users WHERE server = 'second'") == Online.IdOf("Bob");
     };
     const int passes = Online.Services.CallsTo("world.v1.Sessions/Get");
-    // On a busy machine, the new match may begin before two passes have left the old one alone.
+    // On a busy machine, the new match may begin before the server has looked at the old one twice.
     WAIT(Online, isInNewMatch() || Online.Services.CallsTo("world.v1.Sessions/Get") > passes + 1);
     Online.Services.Skip(std::chrono::seconds(10));
     WAIT(Online, isInNewMatch());
