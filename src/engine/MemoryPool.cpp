@@ -12,8 +12,8 @@
 
 /// The sanitizer remembers who took each piece of memory, and keeps freed pieces for a while. By default it remembers
 /// 30 callers and keeps 256 MB, which costs up to a quarter of the time. ASAN_OPTIONS can still set other values.
-/// The last option stops a search for thread-local variables that expects an older C library: it read the address of one
-/// block in 256 from other memory, and the leak checker crashed there at the end of the program.
+/// The last option turns off a search for the variables of threads. It expects an older C library, and sometimes takes
+/// other data for an address. The leak checker then crashes at the end of the program.
 extern "C" const char* __asan_default_options() {
     return "malloc_context_size=10:quarantine_size_mb=64:intercept_tls_get_addr=0";
 }
