@@ -19,6 +19,9 @@ static Rect Around(const Rect& p_one, const Rect& p_other) {
     return {x, y, std::max(p_one.XMax(), p_other.XMax()) - x, std::max(p_one.YMax(), p_other.YMax()) - y};
 }
 
+/// False beside the picture.
+static bool IsBetweenSides(Vector2 p_place) { return p_place.X >= 0 && p_place.X <= Screen::Width(); }
+
 /// The places that are taken in this picture, the most important first.
 class Places {
 public:
@@ -172,9 +175,9 @@ bool Sign::MoveAside(const Places& p_places, bool p_isBack) {
     const Vector2 way = m_rect->Shift() * scale, home = CenterOf(area) - way;
     const bool isAsking = m_rank == ERank::Question && !p_isBack;
     const Vector2 wanted = isAsking ? m_center : home;
-    // A sign beside the picture stays there. But the sign of a thing above or below the picture is seen at its edge.
-    const bool isInPicture = home.X >= 0 && home.X <= Screen::Width() &&
-                             (m_rank > ERank::News || (home.Y >= 0 && home.Y <= Screen::Height()));
+    // A sign beside the picture stays there. But a thing above or below the picture can be used at its edge.
+    const bool isThing = m_rank == ERank::Usable || m_rank == ERank::Thing;
+    const bool isInPicture = IsBetweenSides(home) && (isThing || (home.Y >= 0 && home.Y <= Screen::Height()));
     const std::optional<Vector2> free =
         isInPicture ? p_places.NearestFree(wanted, SizeOf(area), isAsking ? Vector2{} : way, *this) : home;
     const Vector2 next = free.value_or(wanted);
@@ -190,14 +193,11 @@ bool Sign::FindsRoom(const Places& p_places, const Rect& p_area) {
     // People walk, so a name that comes needs more room than one that stays. It would often have to go again at once.
     const Vector2 more = m_rank == ERank::Name && !m_hasRoom ? SizeOf(p_area) / 2 : Vector2{};
     const Rect area = RectAt(MinOf(p_area) - more, SizeOf(p_area) + more * 2);
-    // At the side of the screen, a part of a name would read like another name.
-    const float cutOff = m_hasRoom ? p_area.Height / 4 : 0;
-    const bool isWhole = p_area.X >= -cutOff && p_area.XMax() <= Screen::Width() + cutOff;
     const Places::Taken* other = p_places.Find(area, *this, Get().Moves ? ERank::Usable : ERank::Hud);
     const bool hadRoom = m_hasRoom, canBlink = m_rank > ERank::Usable;
-    // A button hides a name that is behind it. But the letters of a notice would mix with those of the name.
-    const bool isBelowNotice = other && other->Rank > ERank::Hud && other->Rank <= ERank::News;
-    if (!canBlink || isBelowNotice || GameTime() >= m_staysUntil) m_hasRoom = isWhole && !other;
+    // Signs over the world are calm among each other. But a button or a notice hides them at once.
+    const bool isCovered = other && other->Rank <= ERank::News;
+    if (!canBlink || isCovered || GameTime() >= m_staysUntil) m_hasRoom = !other && IsBetweenSides(CenterOf(p_area));
     // Behind a person who runs to and fro, a name waits until the person is gone.
     const bool isBehind = !m_hasRoom && other && other->Rank > ERank::News;
     if (m_hasRoom != hadRoom || isBehind) m_staysUntil = GameTime() + CALM_SECONDS;

@@ -49,21 +49,24 @@ TEST_F(Signs, OfTwoAtOnePlaceTheNearerShowsAndNeitherBlinks) {
     EXPECT_TRUE(Shows("Far"));
 }
 
-TEST_F(Signs, OneBelowAButtonComesBackAtOnce) {
+TEST_F(Signs, WhatStandsOnTheScreenHidesANameAtOnce) {
     Open(R"({"Rank": "Name", "Covered": 0})");
-    Put("Far", {300, 0});
-    Screen->Run(2);
-    EXPECT_FALSE(Shows("Near"));
-    Put("Near", {-300, 0});
-    Screen->Run(0.1f);
-    EXPECT_TRUE(Shows("Near"));
-    Screen->Get<Sign>("Far").SetRank(ERank::News);
-    Put("Far", {-300, 0});
-    Screen->Run(0.1f);
-    EXPECT_FALSE(Shows("Near")) << "one could read neither";
-    Put("Near", {-640, 0});
+    for (const ERank rank : {ERank::Hud, ERank::News}) {
+        Put("Far", {300, 0});
+        Put("Near", {});
+        Screen->Run(2);
+        EXPECT_FALSE(Shows("Near"));
+        Put("Near", {-300, 0});
+        Screen->Run(0.1f);
+        EXPECT_TRUE(Shows("Near"));
+        Screen->Get<Sign>("Far").SetRank(rank);
+        Put("Far", {-300, 0});
+        Screen->Run(0.1f);
+        EXPECT_FALSE(Shows("Near")) << "it has only just come, but one could read neither";
+    }
+    Put("Near", {-650, 0});
     Screen->Run(1.5f);
-    EXPECT_FALSE(Shows("Near")) << "half of it is beside the screen";
+    EXPECT_FALSE(Shows("Near")) << "only a part of it would be in the picture";
 }
 
 TEST_F(Signs, OneThatMovesGoesToTheNearestFreePlaceAndBack) {
@@ -79,6 +82,10 @@ TEST_F(Signs, OneThatMovesGoesToTheNearestFreePlaceAndBack) {
         Screen->Run(1);
         EXPECT_NEAR(Distance(PlaceOf("Near"), place), 0, 1) << home.X << " " << home.Y;
     }
+    Screen->Get<Sign>("Near").SetRank(ERank::Name);
+    Put("Near", {300, 400});
+    Screen->Run(1);
+    EXPECT_NEAR(Distance(PlaceOf("Near"), {300, 400}), 0, 1) << "the name of somebody who is above the picture";
 }
 
 TEST_F(Signs, OneThatSlidesInPastAButtonEndsAtItsOwnPlace) {
