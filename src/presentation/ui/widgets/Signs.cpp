@@ -19,7 +19,7 @@ static Rect Around(const Rect& p_one, const Rect& p_other) {
     return {x, y, std::max(p_one.XMax(), p_other.XMax()) - x, std::max(p_one.YMax(), p_other.YMax()) - y};
 }
 
-/// False beside the picture.
+/// False to the left and to the right of the picture.
 static bool IsBetweenSides(Vector2 p_place) { return p_place.X >= 0 && p_place.X <= Screen::Width(); }
 
 /// The places that are taken in this picture, the most important first.
@@ -175,16 +175,15 @@ bool Sign::MoveAside(const Places& p_places, bool p_isBack) {
     const Vector2 way = m_rect->Shift() * scale, home = CenterOf(area) - way;
     const bool isAsking = m_rank == ERank::Question && !p_isBack;
     const Vector2 wanted = isAsking ? m_center : home;
-    // A sign beside the picture stays there. But a thing above or below the picture can be used at its edge.
-    const bool isThing = m_rank == ERank::Usable || m_rank == ERank::Thing;
-    const bool isInPicture = IsBetweenSides(home) && (isThing || (home.Y >= 0 && home.Y <= Screen::Height()));
+    // A sign beside the picture stays there. But a thing or a place above or below the picture is seen at its edge.
+    const bool staysInPicture = m_rank > ERank::News && m_rank != ERank::Name;
+    const float toEdge = std::min(home.Y, Screen::Height() - home.Y);
+    const bool isInPicture = IsBetweenSides(home) && (staysInPicture || toEdge >= area.Height / 2);
     const std::optional<Vector2> free =
         isInPicture ? p_places.NearestFree(wanted, SizeOf(area), isAsking ? Vector2{} : way, *this) : home;
     const Vector2 next = free.value_or(wanted);
     const bool mustFade = isAsking && next != wanted && m_group->Presence() > 0;
-    constexpr float GLIDING = 15;  // a second
-    const float share = isAsking || p_isBack ? 1 : std::min(FrameSeconds() * GLIDING, 1.f);
-    m_center = home + Lerp(way, (mustFade ? wanted : next) - home, share);
+    m_center = mustFade ? wanted : next;
     m_rect->SetShift((m_center - home) / scale);
     return !mustFade && (free || isAsking);
 }
@@ -195,9 +194,9 @@ bool Sign::FindsRoom(const Places& p_places, const Rect& p_area) {
     const Rect area = RectAt(MinOf(p_area) - more, SizeOf(p_area) + more * 2);
     const Places::Taken* other = p_places.Find(area, *this, Get().Moves ? ERank::Usable : ERank::Hud);
     const bool hadRoom = m_hasRoom, canBlink = m_rank > ERank::Usable;
-    // Signs over the world are calm among each other. But a button or a notice hides them at once.
-    const bool isCovered = other && other->Rank <= ERank::News;
-    if (!canBlink || isCovered || GameTime() >= m_staysUntil) m_hasRoom = !other && IsBetweenSides(CenterOf(p_area));
+    // Signs over the world are calm among each other. But they are never behind a button, or cut off at the side.
+    const bool isHidden = !IsBetweenSides(CenterOf(p_area)) || (other && other->Rank <= ERank::News);
+    if (!canBlink || isHidden || GameTime() >= m_staysUntil) m_hasRoom = !isHidden && !other;
     // Behind a person who runs to and fro, a name waits until the person is gone.
     const bool isBehind = !m_hasRoom && other && other->Rank > ERank::News;
     if (m_hasRoom != hadRoom || isBehind) m_staysUntil = GameTime() + CALM_SECONDS;
