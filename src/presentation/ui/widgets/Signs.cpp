@@ -175,12 +175,13 @@ bool Sign::MoveAside(const Places& p_places, bool p_isBack) {
     const Vector2 way = m_rect->Shift() * scale, home = CenterOf(area) - way;
     const bool isAsking = m_rank == ERank::Question && !p_isBack;
     const Vector2 wanted = isAsking ? m_center : home;
-    // A sign beside the picture stays there. But a thing or a place above or below the picture is seen at its edge.
+    // A thing or a place above or below the picture is seen at its edge. All other signs can slide in and out: they
+    // move aside only while they are whole in the picture.
     const bool staysInPicture = m_rank > ERank::News && m_rank != ERank::Name;
     const float toEdge = std::min(home.Y, Screen::Height() - home.Y);
-    const bool isInPicture = IsBetweenSides(home) && (staysInPicture || toEdge >= area.Height / 2);
+    const bool canMove = IsBetweenSides(home) && (staysInPicture || toEdge >= area.Height / 2);
     const std::optional<Vector2> free =
-        isInPicture ? p_places.NearestFree(wanted, SizeOf(area), isAsking ? Vector2{} : way, *this) : home;
+        canMove ? p_places.NearestFree(wanted, SizeOf(area), isAsking ? Vector2{} : way, *this) : home;
     const Vector2 next = free.value_or(wanted);
     const bool mustFade = isAsking && next != wanted && m_group->Presence() > 0;
     m_center = mustFade ? wanted : next;
@@ -194,7 +195,7 @@ bool Sign::FindsRoom(const Places& p_places, const Rect& p_area) {
     const Rect area = RectAt(MinOf(p_area) - more, SizeOf(p_area) + more * 2);
     const Places::Taken* other = p_places.Find(area, *this, Get().Moves ? ERank::Usable : ERank::Hud);
     const bool hadRoom = m_hasRoom, canBlink = m_rank > ERank::Usable;
-    // Signs over the world are calm among each other. But they are never behind a button, or cut off at the side.
+    // Signs over the world are calm among each other. But one behind a button or beside the picture hides at once.
     const bool isHidden = !IsBetweenSides(CenterOf(p_area)) || (other && other->Rank <= ERank::News);
     if (!canBlink || isHidden || GameTime() >= m_staysUntil) m_hasRoom = !isHidden && !other;
     // Behind a person who runs to and fro, a name waits until the person is gone.

@@ -27,7 +27,7 @@ protected:
 };
 
 TEST_F(Signs, OfTwoAtOnePlaceTheNearerShowsAndNeitherBlinks) {
-    Open(R"({"Rank": "Name", "Covered": 0})");
+    Open(R"({"Rank": "Name", "Moves": true, "Covered": 0})");
     for (const char* name : {"Near", "Far"}) Put(name, {300, 0});
     Screen->Run(2);
     EXPECT_TRUE(Shows("Near"));
@@ -49,8 +49,8 @@ TEST_F(Signs, OfTwoAtOnePlaceTheNearerShowsAndNeitherBlinks) {
     EXPECT_TRUE(Shows("Far"));
 }
 
-TEST_F(Signs, WhatStandsOnTheScreenHidesANameAtOnce) {
-    Open(R"({"Rank": "Name", "Covered": 0})");
+TEST_F(Signs, WhatStandsOnTheScreenHidesABarAtOnce) {
+    Open(R"({"Rank": "Bar", "Covered": 0})");
     for (const ERank rank : {ERank::Hud, ERank::News}) {
         Put("Far", {300, 0});
         Put("Near", {});
@@ -62,7 +62,7 @@ TEST_F(Signs, WhatStandsOnTheScreenHidesANameAtOnce) {
         Screen->Get<Sign>("Far").SetRank(rank);
         Put("Far", {-300, 0});
         Screen->Run(0.1f);
-        EXPECT_FALSE(Shows("Near")) << "it has only just come, but one could read neither";
+        EXPECT_FALSE(Shows("Near")) << "it has only just come, but it would lie behind the other";
     }
     Put("Near", {-650, 0});
     Screen->Run(1.5f);
@@ -79,7 +79,7 @@ TEST_F(Signs, OneThatMovesGoesToTheNearestFreePlaceAndBack) {
                                                  {{-700, 0}, {-700, 0}}};   // nobody sees where it is
     for (const auto& [home, place] : CASES) {
         Put("Near", home);
-        Screen->Run(1);
+        Screen->Run();
         EXPECT_NEAR(Distance(PlaceOf("Near"), place), 0, 1) << home.X << " " << home.Y;
     }
     Screen->Get<Sign>("Near").SetRank(ERank::Name);
