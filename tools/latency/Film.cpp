@@ -33,7 +33,8 @@ static Engine::Pixels PixelsOfWindow() {
 void Film::Take() {
     constexpr size_t PICTURES = 30;
     if (m_pictures.size() < PICTURES) m_pictures.push_back(PixelsOfWindow());
-    const Rect screen = Engine::RectAt(Vector2(), Engine::Screen::Size());
+    constexpr float EDGE = 10;  // pixels. There, a name goes out of the picture with its person, and doesn't blink
+    const Rect screen = Engine::Grown(Engine::RectAt(Vector2(), Engine::Screen::Size()), -EDGE);
     struct Drawn {
         Rect Place;
         size_t Order;
