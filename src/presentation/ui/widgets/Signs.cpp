@@ -19,8 +19,7 @@ static Rect Around(const Rect& p_one, const Rect& p_other) {
     return {x, y, std::max(p_one.XMax(), p_other.XMax()) - x, std::max(p_one.YMax(), p_other.YMax()) - y};
 }
 
-/// False to the left and to the right of the picture.
-static bool IsBetweenSides(Vector2 p_place) { return p_place.X >= 0 && p_place.X <= Screen::Width(); }
+static Rect Picture() { return RectAt({}, Screen::Size()); }
 
 /// The places that are taken in this picture, the most important first.
 class Places {
@@ -47,7 +46,7 @@ public:
     }
 
     void Take(const Rect& p_area, const Sign& p_sign) {
-        if (p_area.Width > 0 && p_area.Height > 0 && p_area.Overlaps(Screen()))
+        if (p_area.Width > 0 && p_area.Height > 0 && p_area.Overlaps(Picture()))
             m_taken.push_back({p_area, p_sign.m_rank, &p_sign});
     }
     /// The most important place in that area, of the ranks from p_first to p_last. Null when the area is free.
@@ -72,7 +71,6 @@ private:
         Sign* Of;
     };
 
-    static Rect Screen() { return RectAt({}, Engine::Screen::Size()); }
     /// A window has no quarrel with the texts in it.
     static bool AreOfOne(const Sign& p_one, const Sign& p_other) {
         return p_one.Owner().IsBelow(p_other.Owner()) || p_other.Owner().IsBelow(p_one.Owner());
@@ -159,7 +157,7 @@ void Sign::TakePlace(Places& p_places) {
     if (isBack) m_hasRoom = false, m_staysUntil = 0;
     const bool isAtPlace = !Get().Moves || MoveAside(p_places, isBack);
     const Rect area = Area();
-    if (!area.Overlaps(RectAt({}, Screen::Size()))) {
+    if (!area.Overlaps(Picture())) {
         m_frame = 0;  // when one sees it again, it is back
         m_hasRoom = false;
         return;
@@ -175,13 +173,11 @@ bool Sign::MoveAside(const Places& p_places, bool p_isBack) {
     const Vector2 way = m_rect->Shift() * scale, home = CenterOf(area) - way;
     const bool isAsking = m_rank == ERank::Question && !p_isBack;
     const Vector2 wanted = isAsking ? m_center : home;
-    // A thing or a place above or below the picture is seen at its edge. All other signs can slide in and out: they
-    // move aside only while they are whole in the picture.
-    const bool staysInPicture = m_rank > ERank::News && m_rank != ERank::Name;
-    const float toEdge = std::min(home.Y, Screen::Height() - home.Y);
-    const bool canMove = IsBetweenSides(home) && (staysInPicture || toEdge >= area.Height / 2);
+    // A sign beside the picture stays there. But a thing or a place above or below the picture is seen at its edge.
+    const bool isSeenAtEdge = m_rank > ERank::News && m_rank != ERank::Name;
+    const bool isInPicture = Picture().Contains({home.X, isSeenAtEdge ? 0 : home.Y});
     const std::optional<Vector2> free =
-        canMove ? p_places.NearestFree(wanted, SizeOf(area), isAsking ? Vector2{} : way, *this) : home;
+        isInPicture ? p_places.NearestFree(wanted, SizeOf(area), isAsking ? Vector2{} : way, *this) : home;
     const Vector2 next = free.value_or(wanted);
     const bool mustFade = isAsking && next != wanted && m_group->Presence() > 0;
     m_center = mustFade ? wanted : next;
@@ -196,7 +192,7 @@ bool Sign::FindsRoom(const Places& p_places, const Rect& p_area) {
     const Places::Taken* other = p_places.Find(area, *this, Get().Moves ? ERank::Usable : ERank::Hud);
     const bool hadRoom = m_hasRoom, canBlink = m_rank > ERank::Usable;
     // Signs over the world are calm among each other. But one behind a button or beside the picture hides at once.
-    const bool isHidden = !IsBetweenSides(CenterOf(p_area)) || (other && other->Rank <= ERank::News);
+    const bool isHidden = !Picture().Contains(CenterOf(p_area)) || (other && other->Rank <= ERank::News);
     if (!canBlink || isHidden || GameTime() >= m_staysUntil) m_hasRoom = !isHidden && !other;
     // Behind a person who runs to and fro, a name waits until the person is gone.
     const bool isBehind = !m_hasRoom && other && other->Rank > ERank::News;
