@@ -24,8 +24,8 @@ using Engine::Finger;
 namespace Touches = Engine::Touches;
 
 static const Finger* FreeFinger() {
-    // A mouse button may be held since before the mouse was captured, for example by a player who was knocked out and
-    // has turned the view with it. Its finger no longer moves.
+    // A mouse button may be held since before the mouse was captured, for example since Alt was held. Its finger no
+    // longer moves.
     const bool isMouseCaptured = Engine::Input::IsMouseCaptured();
     for (const auto& finger : Touches::Fingers()) {
         if (finger->Kind == Engine::EFingerKind::Key || finger->IsOverInteractable) continue;
@@ -62,8 +62,8 @@ struct TouchUpdater : DrovSystem {
     }
 };
 
-/// The mouse looks around while the player can walk. Everything that needs a pointer is a menu, or hides the stick. The
-/// instant camera's menu is only a frame: the mouse aims the camera.
+/// The mouse looks around while the player can walk or is knocked out. Everything that needs a pointer is a menu, or
+/// hides the stick. The instant camera's menu is only a frame: the mouse aims the camera.
 struct MouseLookSwitch : DrovSystem {
     void Execute() {
         using Cameras::ECameraType;
@@ -71,7 +71,8 @@ struct MouseLookSwitch : DrovSystem {
         const UIEntity* menu = UI().UniqueEntity<Drovix::UI::CurrentMenu>();
         Engine::Input::WantMouseLook(Game().Is<Players::LocalPlayer>() &&
                                      (type == ECameraType::Fps || type == ECameraType::Emote) &&
-                                     IsShown(UI().Find<Indices::HudElement>(Drovix::UI::EHudElement::Joystick)) &&
+                                     (UI().Is<Combat::Damages::UI::KnockedOutOverlay>() ||
+                                      IsShown(UI().Find<Indices::HudElement>(Drovix::UI::EHudElement::Joystick))) &&
                                      !IsShown(UI().UniqueEntity<Drovix::UI::LoadingScreen>()) &&
                                      (!menu || menu->Is<Holdables::UI::PolaroidMenu>()));
     }
