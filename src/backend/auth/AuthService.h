@@ -60,6 +60,9 @@ public:
     DiscordAuth Discord;
     JAction<> OnSignIn;
     JAction<> OnSignUp;  ///< called instead when the account is new
+    /// The player has deleted the account, and the title has not told it yet. The server hangs up at once, so that
+    /// nobody has time to read it in the settings.
+    bool IsDeleted = false;
 
 private:
     AuthOperation Begin(AsyncOperation<SignInResult> p_signin);

@@ -6,6 +6,7 @@
 #include "core/assets/AssetsExtensions.h"
 #include "core/base/BuildInfos.h"
 #include "core/localization/LocalizedText.h"
+#include "core/localization/TermTable.h"
 #include "core/systems/Scheduled.h"
 #include "core/views/Listed.h"
 #include "data/body/Controls.h"
@@ -93,10 +94,12 @@ class SettingsMenuView final : public ScreenView<> {
                                        std::shared_ptr<DB::Auth::AuthService> p_service,
                                        Engine::Ref<SettingsMenuView> p_menu) {
         co_await p_deletion;
-        if (!p_deletion.HasFailed())
+        if (!p_deletion.HasFailed()) {
+            p_service->IsDeleted = true;
             p_menu ? p_menu->Logout("Settings.Deleted") : p_service->LogOut();
-        else if (p_menu)
+        } else if (p_menu) {
             p_menu->TellFailure();
+        }
     }
 
     void TellFailure() const {

@@ -1,5 +1,6 @@
 // The steps with a video, and with the rules to which a new player must agree.
 #include "backend/api/Worlds.h"
+#include "backend/auth/AuthService.h"
 #include "backend/calls/BadCertificate.h"
 #include "backend/calls/Call.h"
 #include "core/base/ContentFolder.h"
@@ -7,6 +8,7 @@
 #include "core/device/Device.h"
 #include "core/device/KeyStore.h"
 #include "core/device/PushNotifications.h"
+#include "core/localization/TermTable.h"
 #include "core/views/Listed.h"
 #include "data/world/Worlds.h"
 #include "engine/devices/Desktop.h"
@@ -57,6 +59,8 @@ DERIVED_FIELDS(FadingStepSettings, StepSettings, FadeDuration)
 class TitleStep final : public StepWith<FadingStepSettings> {
     bool ShouldSkip() const override { return HasAccount(); }
     Routine StartStep() override {
+        if (std::exchange(Role().State<DB::Auth::AuthService>().IsDeleted, false))
+            m_motto->SetText(Localization::TermTable::Translate({"Start.Deleted"}));
         co_await Fade("Logo", 1, Own().FadeDuration);
         co_await Seconds(1);
         co_await Fade("Play", 1, Own().FadeDuration / 2);
@@ -67,6 +71,7 @@ class TitleStep final : public StepWith<FadingStepSettings> {
     }
 
     Part<Engine::CanvasGroup> m_play{*this, "Play"};
+    Part<Engine::Label> m_motto{*this, "Motto"};
 };
 
 struct VideoStepSettings : StepSettings {
