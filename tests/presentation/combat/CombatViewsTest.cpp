@@ -103,6 +103,15 @@ TEST_F(ArmedPlayer, AsksForARespawnUntilItComes) {
     Await("the respawn", [&] { return !player.Has<KnockedOut>(); });
 }
 
+TEST_F(ArmedPlayer, LooksAroundWithTheMouseWhileKnockedOut) {
+    OnServer(0).Replace<CurrentHealth>({0});
+    Await("the knock-out", [] { return Shows("Knocked out!"); });
+    const float before = AnglesOf(OnServer(0)).Y;
+    Feed::MoveMouse({}, {160, 0});
+    RunTicks(15);
+    EXPECT_NEAR(AnglesOf(OnServer(0)).Y - before, 18, 0.05f);
+}
+
 TEST_F(ArmedPlayer, ReadsNoGainOfExperienceOfTheLastMatch) {
     using namespace Leveling;
     const auto gains = Client.commands.GetGroup(AllOf<PlayerExperiencePointsAdded>());
@@ -536,6 +545,26 @@ TEST_F(ArmedPlayer, LooksThroughASquareAndTakesOnePhotoForEachPress) {
     Tap("Close");
     AwaitHeld(0, "Rifle");
     EXPECT_EQ(Cameras::PlayerCamera::Instance->Get().Viewport, (Rect{0, 0, 1, 1}));
+}
+
+TEST_F(ArmedPlayer, TakesOnePhotoForAPressHoweverLongItTakes) {
+    Hold({EKey::P});
+    AwaitHeld(0, "InstantCamera");
+    FinishLoads(*this);
+    Feed::Touch(0, Engine::FindTouchable("Focus")->Point);
+    RunTicks(2);
+    Feed::Lift(0);
+    Await("the focus", [this] { return HeldIn(Client, 0)->Is<Holdables::HoldableInFocus>(); });
+    // The photo takes two seconds, and the input that ends the focus is lost, so that the focus returns.
+    WithoutNetwork(
+        [this] {
+            RunTicks(1);
+            Engine::RunFrame(2);
+        },
+        5);
+    Gallery::Wait();
+    const std::filesystem::directory_iterator album(DeviceFolders::Current->Pictures / "Marrow Vale");
+    EXPECT_EQ(std::distance(album, {}), 1);
 }
 
 TEST_F(ArmedPlayer, SeesThatABallLeavesNoHandForTheCamera) {
