@@ -46,12 +46,13 @@ CertificateCopy::CertificateCopy(std::filesystem::path p_certificate, std::files
 
 void CertificateCopy::CopyIfNew() {
     std::string text;
-    for (const std::filesystem::path& path : {m_certificate, m_key}) {
-        std::ifstream file(path);
-        text += std::string(std::istreambuf_iterator(file), {}) + '\n';
-    }
-    if (text == m_copied) return;
     try {
+        for (const std::filesystem::path& path : {m_certificate, m_key}) {
+            std::ifstream file(path);
+            if (!file && !path.empty()) throw std::runtime_error(path.string() + " can't be read");
+            text += std::string(std::istreambuf_iterator(file), {}) + '\n';
+        }
+        if (text == m_copied) return;
         EndOfCertificate(text);
     } catch (const std::runtime_error& error) {
         throw std::runtime_error("A bad certificate or key (" + m_certificate.string() + ", " + m_key.string() +
