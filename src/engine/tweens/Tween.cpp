@@ -173,10 +173,6 @@ Tween Tween::Append(const Tween& p_part) const {
 
 Tween Tween::Join(const Tween& p_part) const { return IsActive() ? Insert(m_state->LastAppended, p_part) : *this; }
 
-Tween Tween::Prepend(const Tween& p_part) const {
-    return p_part.IsActive() ? PrependInterval(p_part.m_state->Length()).Insert(0, p_part) : *this;
-}
-
 Tween Tween::AppendInterval(float p_seconds) const {
     if (IsActive()) m_state->LastAppended = std::exchange(m_state->Duration, m_state->Duration + p_seconds);
     return *this;

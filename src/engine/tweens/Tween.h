@@ -102,7 +102,6 @@ public:
     /// The part starts together with the part that was appended last.
     Tween Join(const Tween& p_part) const;
     Tween Insert(float p_seconds, const Tween& p_part) const;
-    Tween Prepend(const Tween& p_part) const;
     Tween AppendInterval(float p_seconds) const;
     Tween PrependInterval(float p_seconds) const;
     Tween AppendCall(std::function<void()> p_call) const;

@@ -2,6 +2,7 @@
 
 #include "engine/render/Material.h"
 #include "engine/ui/ImageMesh.h"
+#include "engine/ui/Stamps.h"
 
 namespace Drovix::Engine {
 
@@ -21,11 +22,6 @@ void Image::OnSet() {
 
 void Image::SetOverrideSprite(std::shared_ptr<Sprite> p_sprite) {
     if (std::exchange(m_override, p_sprite) != p_sprite) SetLayoutDirty();
-}
-
-void Image::SetFillMethod(EFillMethod p_method) {
-    if (p_method != Get().FillMethod) Put(&ImageSettings::FillOrigin, 0);
-    Put(&ImageSettings::FillMethod, p_method);
 }
 
 void Image::SetNativeSize() {

@@ -64,7 +64,6 @@ public:
 
     float FillAmount() const { return Clamp(Get().FillAmount, 0, 1); }
     void SetFillAmount(float p_amount) { Put(&ImageSettings::FillAmount, Clamp(p_amount, 0, 1)); }
-    void SetFillMethod(EFillMethod p_method);  ///< a new method starts from origin 0
     /// Takes the size of the sprite, as soon as that is loaded.
     void SetNativeSize();
 
