@@ -5,6 +5,7 @@
 #include "core/systems/Scheduled.h"
 #include "data/avatars/AvatarCustomization.h"
 #include "data/backend/Requests.h"
+#include "data/body/Players.h"
 #include "data/world/Users.h"
 #include "net/inputs/InputService.h"
 

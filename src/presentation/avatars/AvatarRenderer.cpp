@@ -6,6 +6,7 @@
 #include "core/views/Listed.h"
 #include "core/views/SceneObjectExtension.h"
 #include "data/cinematics/Graphics.h"
+#include "engine/Part.h"
 #include "engine/animation/Animator.h"
 #include "gameplay/avatars/AvatarDBUtil.h"
 #include "gameplay/avatars/AvatarModel.h"

@@ -1,5 +1,6 @@
 #include "presentation/avatars/AvatarView.h"
 
+#include "core/components/Components.h"
 #include "core/components/ViewComponents.h"
 #include "core/views/Listed.h"
 #include "core/views/ViewsManager.h"

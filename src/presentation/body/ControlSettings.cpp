@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/components/Components.h"
 #include "core/device/KeyStore.h"
 #include "core/math/Numbers.h"
 #include "core/systems/Scheduled.h"

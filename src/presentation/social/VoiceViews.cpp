@@ -16,6 +16,7 @@
 #include "gameplay/common/EpisodeUtil.h"
 #include "presentation/audio/voice/VoiceSystem.h"
 #include "presentation/avatars/AnimatorView.h"
+#include "presentation/ui/elements/Displayables.h"
 #include "presentation/ui/elements/UISpawner.h"
 #include "presentation/ui/widgets/GradientImage.h"
 #include "presentation/ui/widgets/ScreenView.h"

@@ -10,6 +10,7 @@
 #include "core/components/TimeComponents.h"
 #include "core/systems/DrovGroupThreadedSystem.h"
 #include "core/systems/Scheduled.h"
+#include "data/body/Players.h"
 #include "data/net/Connections.h"
 #include "data/net/NetworkConfig.h"
 #include "data/net/Statistics.h"

@@ -1,6 +1,8 @@
 #include "engine/devices/Display.h"
 #include "engine/devices/Graphics.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Lighting.h"
+#include "engine/render/MeshRenderers.h"
 #include "presentation/avatars/JoinedClothes.h"
 #include "tests/TestScreen.h"
 #include "tests/presentation/avatars/TestAvatars.h"

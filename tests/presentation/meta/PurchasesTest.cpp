@@ -1,5 +1,6 @@
 #include "backend/users/UserDBUtil.h"
 #include "data/backend/Requests.h"
+#include "data/body/Players.h"
 #include "data/meta/Bank.h"
 #include "data/meta/CardInputs.h"
 #include "data/meta/CardsUI.h"

@@ -14,6 +14,7 @@
 #include "presentation/avatars/custo/NewItems.h"
 #include "tests/TestHands.h"
 #include "tests/TestOnline.h"
+#include "tests/gameplay/body/TestPlayers.h"
 
 namespace Drovix::Avatars::Custo {
 namespace {

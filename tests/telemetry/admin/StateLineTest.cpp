@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "backend/calls/Endpoints.h"
+#include "core/components/TimeComponents.h"
 #include "tests/TestOnline.h"
 
 namespace Drovix::Debugging {

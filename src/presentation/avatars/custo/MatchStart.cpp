@@ -6,6 +6,7 @@
 #include "data/body/Players.h"
 #include "data/world/Episodes.h"
 #include "engine/Routine.h"
+#include "gameplay/avatars/AvatarModel.h"
 #include "gameplay/common/NotificationsUtil.h"
 #include "presentation/avatars/AvatarView.h"
 #include "presentation/avatars/custo/ItemGrid.h"

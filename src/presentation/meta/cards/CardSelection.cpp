@@ -9,6 +9,7 @@
 #include "data/meta/CardsUI.h"
 #include "data/meta/Leveling.h"
 #include "data/world/Users.h"
+#include "engine/Loop.h"
 #include "engine/tweens/Tweens.h"
 #include "presentation/audio/AudioManager.h"
 #include "presentation/meta/cards/CardWidget.h"

@@ -26,6 +26,7 @@
 #include "gameplay/common/NotificationsUtil.h"
 #include "gameplay/social/Mutes.h"
 #include "net/commands/CommandHandler.h"
+#include "presentation/ui/elements/Displayables.h"
 
 namespace Drovix::UI::Notifications {
 

@@ -5,6 +5,7 @@
 #include "data/world/Episodes.h"
 #include "net/commands/CommandHandler.h"
 #include "tests/TestOnline.h"
+#include "tests/gameplay/body/TestPlayers.h"
 #include "tests/support/TestFolder.h"
 
 namespace Drovix::Episodes {
