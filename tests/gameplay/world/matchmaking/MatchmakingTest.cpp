@@ -261,6 +261,8 @@ TEST_F(OnlineLine, APlayerWhoClosesTheWindowWaitsAgainWhenItIsOpen) {
 }
 
 TEST_F(OnlineLine, AFriendJoinsATeamThatPlaysAndPressesPlay) {
+    // On a slow machine, the services would begin a new match before the usual pause between two checks is over.
+    Configure<MatchmakingConfigComponent>(*Server, [](auto& p_config) { p_config.OngoingSessionCheckFrequency = {1}; });
     GameEntity& ann = Arrive("Ann");
     Online.Services.Player("Bob");  // of the other faction
     GameEntity& cyd = Arrive("Cyd");
