@@ -296,8 +296,8 @@ private:
         // Ends connections on which nothing happens. A client that calls again connects again.
         builder.AddChannelArgument(GRPC_ARG_MAX_CONNECTION_IDLE_MS, 5 * 60'000);
         builder.AddChannelArgument(GRPC_ARG_SERVER_HANDSHAKE_TIMEOUT_MS, 20'000);
-        // Otherwise, gRPC would end a connection after a few pings without a call. The attacker's next connection costs
-        // us much more than any number of pings, and honest callers would wait for seconds.
+        // gRPC would end a connection after a few pings without a call. But the attacker's next connection costs much
+        // more than thousands of pings, and honest callers would wait for seconds.
         builder.AddChannelArgument(GRPC_ARG_HTTP2_MAX_PING_STRIKES, 0);
         // A place may have half as many open calls. Without this limit, gRPC would take any number of calls before we
         // can refuse them.
