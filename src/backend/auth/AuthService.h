@@ -60,8 +60,8 @@ public:
     DiscordAuth Discord;
     JAction<> OnSignIn;
     JAction<> OnSignUp;  ///< called instead when the account is new
-    /// The player has deleted the account, and the title has not told it yet. The server hangs up at once, so that
-    /// nobody has time to read it in the settings.
+    /// The player has deleted the account, and the title has not said so yet. The settings say it too, but the server
+    /// hangs up at once, and the loading screen covers that text.
     bool IsDeleted = false;
 
 private:

@@ -12,6 +12,7 @@
 #include "data/ui/Hud.h"
 #include "data/ui/Menus.h"
 #include "data/ui/Overlays.h"
+#include "data/world/Users.h"
 #include "engine/input/Input.h"
 #include "engine/input/Screen.h"
 #include "engine/physics/Collider.h"
@@ -62,14 +63,14 @@ struct TouchUpdater : DrovSystem {
     }
 };
 
-/// The mouse looks around while the player can walk or is knocked out. Everything that needs a pointer is a menu, or
-/// hides the stick. The instant camera's menu is only a frame: the mouse aims the camera.
+/// The mouse looks around while the player can walk or is knocked out. Everything that needs a pointer is a menu, a
+/// screen of the sign-in, or hides the stick. The instant camera's menu is only a frame: the mouse aims the camera.
 struct MouseLookSwitch : DrovSystem {
     void Execute() {
         using Cameras::ECameraType;
         const ECameraType type = Game().UniqueOrDefault<Cameras::CurrentCamera>().Value;
         const UIEntity* menu = UI().UniqueEntity<Drovix::UI::CurrentMenu>();
-        Engine::Input::WantMouseLook(Game().Is<Players::LocalPlayer>() &&
+        Engine::Input::WantMouseLook(Game().Is<Players::LocalPlayer>() && !UI().HasUnique<Users::UI::Onboarding>() &&
                                      (type == ECameraType::Fps || type == ECameraType::Emote) &&
                                      (UI().Is<Combat::Damages::UI::KnockedOutOverlay>() ||
                                       IsShown(UI().Find<Indices::HudElement>(Drovix::UI::EHudElement::Joystick))) &&

@@ -124,10 +124,12 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
         const bool isInFocus = Entity().Is<HoldableInFocus>();
         if (m_endOfFocus.MustSend(Role(), Entity(), false, isInFocus)) CreateInput<Inputs::ToggleHoldableFocus>(Role());
         // When the input that ends the focus comes too late for the server, the focus returns for a moment. That must
-        // take no second picture. The pause begins in the frame after the focus, because a picture may take long.
-        if (m_wasInFocus) m_focusEnd = Engine::GameTime();
+        // take no second picture. The pause begins in the frame after a picture, because a picture may take long.
+        if (std::exchange(m_hasTakenPicture, false)) m_lastPicture = Engine::GameTime();
         if (std::exchange(m_wasInFocus, isInFocus) || !isInFocus) return;
-        if (Engine::GameTime() >= m_focusEnd + PAUSE_SECONDS) TakePicture(*eyes);
+        if (Engine::GameTime() < m_lastPicture + PAUSE_SECONDS) return;
+        m_hasTakenPicture = true;
+        TakePicture(*eyes);
     }
 
     void Frame(const Rect& p_view) const {
@@ -168,7 +170,8 @@ class PolaroidMenuView final : public GameView<PolaroidMenuSettings> {
     Part<RectTransform> m_bottom{*this, "Bottom"}, m_top{*this, "Top"};
     Networking::Wish m_endOfFocus;
     bool m_wasInFocus = false;
-    double m_focusEnd = -PAUSE_SECONDS;
+    bool m_hasTakenPicture = false;  ///< in the last frame
+    double m_lastPicture = -PAUSE_SECONDS;
 };
 
 }
