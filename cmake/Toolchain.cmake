@@ -39,7 +39,8 @@ endif()
 add_library(drovix_flags INTERFACE)
 # Client and server must compute the same floats: no contraction, never fast-math.
 target_compile_options(drovix_flags INTERFACE -Wall -Wextra -Wshadow=local -Werror -ffp-contract=off
-    -Wno-missing-field-initializers)  # a value names the fields it sets: the rest has defaults
+    -Wno-missing-field-initializers  # a value names the fields it sets: the rest has defaults
+    -Wno-dangling-reference)         # g++ 13 and later report sound code
 if(CMAKE_SYSTEM_PROCESSOR MATCHES "x86_64|AMD64")
     # Any processor since 2009. Entities find their components by counting bits, which needs the instruction.
     target_compile_options(drovix_flags INTERFACE -march=x86-64-v2)

@@ -75,7 +75,7 @@ void MovesAvatars(benchmark::State& p_state) {
     float place = 0;
     for (auto _ : p_state) {
         p_state.PauseTiming();
-        for (const Object* joint : joints) benchmark::DoNotOptimize(joint->WorldMatrix());
+        for (const Object* joint : joints) benchmark::DoNotOptimize(joint->WorldPosition());
         p_state.ResumeTiming();
         place += 0.1f;
         for (Object* avatar : avatars) avatar->SetLocalPosition({place, 0, 0});

@@ -27,7 +27,7 @@ void AnimatesAvatars(benchmark::State& p_state) {
     for (auto _ : p_state) {
         RunFrame(1 / 30.0);
         for (SkinnedMeshRenderer* skin : skins)
-            for (const Ref<Object>& bone : skin->Bones()) benchmark::DoNotOptimize(bone->WorldMatrix());
+            for (const Ref<Object>& bone : skin->Bones()) benchmark::DoNotOptimize(bone->WorldPosition());
     }
     ClearScenes();
 }

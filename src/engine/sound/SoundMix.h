@@ -1,6 +1,8 @@
 // All sounds together, in two channels. The sound card or a test takes the samples. On a server there is no mix, and
 // sounds only count their time.
 #pragma once
+#include <AL/alc.h>
+
 #include <functional>
 #include <map>
 #include <memory>
@@ -11,9 +13,6 @@
 
 #include "engine/Math.h"
 #include "engine/sound/SoundData.h"
-
-struct ALCdevice_struct;
-struct ALCcontext_struct;
 
 namespace Drovix::Engine {
 
@@ -57,8 +56,8 @@ private:
     /// Fades the source out over the next block: a sudden end would click.
     void FadeOut(Source p_source);
 
-    ALCdevice_struct* m_device = nullptr;
-    ALCcontext_struct* m_context = nullptr;
+    ALCdevice* m_device = nullptr;
+    ALCcontext* m_context = nullptr;
     std::map<std::weak_ptr<const StoredSound>, Buffer, std::owner_less<>> m_buffers;
     uint64_t m_uses = 0;
     std::mutex m_mutex;
