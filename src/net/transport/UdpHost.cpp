@@ -39,8 +39,8 @@ constexpr size_t MAX_BYTES_IN_LIBRARY = 128 * 1024;
 /// Limits for one peer's reliable datagrams that it has not acknowledged. They are more than any snapshot of the game.
 /// A relay gets larger ones than a player, who may also refuse to acknowledge them.
 constexpr size_t MAX_UNDELIVERED_BYTES = 64 * 1024 * 1024, MAX_UNDELIVERED_BYTES_OF_PLAYER = 4 * 1024 * 1024;
-constexpr uint32_t SILENCE_MINIMUM_MS = 5'000;
-constexpr uint32_t SILENCE_MAXIMUM_MS = 7'000;
+/// The library notices the end of this time up to 1.5 s late.
+constexpr uint32_t PATIENCE_MS = 5'500;
 /// The thread wakes at least this often, so a lost datagram is sent again at most so much too late.
 constexpr int WAIT_MS = 10;
 constexpr int EVENTS_IN_A_ROW = 256;
@@ -81,6 +81,13 @@ void LimitPauses(ENetPeer& p_peer, uint32_t p_now) {
         const uint32_t due = command.sentTime + command.roundTripTimeout;
         if (ENET_TIME_LESS(due, p_peer.nextTimeout)) p_peer.nextTimeout = due;
     }
+}
+
+/// The library has two time limits for a silent peer. It gives up at the longer one, or at the shorter one if it has
+/// tried often enough. Version 1.3.17 judges that by the length of its pauses, which LimitPauses keeps short,
+/// and 1.3.18 by the number of tries. With equal limits, both wait equally long.
+void SetPatience(ENetPeer& p_peer, uint32_t p_milliseconds) {
+    enet_peer_timeout(&p_peer, ENET_PEER_TIMEOUT_LIMIT, p_milliseconds, p_milliseconds);
 }
 
 /// The library's callback gives no way to pass the object.
@@ -159,6 +166,7 @@ void UdpHost::Call() {
     // From this number, the library makes the id of the connection. Its own choice, the time of day, could be guessed.
     m_host->randomSeed = randombytes_random();
     enet_host_connect(m_host.get(), &m_server, 1, RequestData(m_clientType, m_cookie));
+    SetPatience(m_host->peers[0], ENET_PEER_TIMEOUT_MAXIMUM);
     m_hasMoreToServe = true;
 }
 
@@ -345,7 +353,7 @@ void UdpHost::Connected(ENetPeer& p_peer, EClientType p_type) {
     // usual: up to 5 of 100, even on a network that loses none.
     enet_peer_throttle_configure(&p_peer, ENET_PEER_PACKET_THROTTLE_INTERVAL, ENET_PEER_PACKET_THROTTLE_ACCELERATION,
                                  0);
-    enet_peer_timeout(&p_peer, ENET_PEER_TIMEOUT_LIMIT, SILENCE_MINIMUM_MS, SILENCE_MAXIMUM_MS);
+    SetPatience(p_peer, PATIENCE_MS);
     Connection& connection = ConnectionOf(p_peer);
     const bool isOurCall = connection.Peer != nullptr;
     if (!isOurCall) connection.Peer = MakePeer(p_peer, p_type);
