@@ -321,7 +321,8 @@ TEST_F(Sounds, HaveThePitchOfTheirNotes) {
 }
 
 TEST_F(Sounds, AreHeardAsSoonAsThereIsASoundCard) {
-    const Replaced played(EnvironmentVariable{"SDL_DISKAUDIOFILE"}, "/dev/null"),
+    const TestFolder folder;  // newer versions of SDL refuse /dev/null
+    const Replaced played(EnvironmentVariable{"SDL_DISKAUDIOFILE"}, folder / "played"),
         none(EnvironmentVariable{"SDL_AUDIODRIVER"}, "none of these");
     const auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); };
     std::atomic<int> taken = 0;
@@ -344,7 +345,7 @@ TEST_F(Sounds, ReachTheSoundCard) {
     const std::string speech = folder / "speech";
     std::ofstream(speech).write(reinterpret_cast<const char*>(spoken.data()), 3 * sizeof(float));
     const Replaced driver(EnvironmentVariable{"SDL_AUDIODRIVER"}, "disk"),
-        played(EnvironmentVariable{"SDL_DISKAUDIOFILE"}, "/dev/null"),
+        played(EnvironmentVariable{"SDL_DISKAUDIOFILE"}, folder / "played"),
         heard(EnvironmentVariable{"SDL_DISKAUDIOFILEIN"}, speech);
     std::atomic<bool> isHeard = false;
     const Engine::Speakers speakers;
