@@ -76,7 +76,10 @@ Pixels Svg::Rasterize(int32_t p_width, int32_t p_height) const {
 }
 
 /// A drawing with text starts Fontconfig. It refers to its settings by offsets, which the leak checker can't follow.
-/// Mesa's software driver loses a few hundred bytes in some runs.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig.so\nleak:swrast_dri.so\n"; }
+/// Mesa's software driver, which newer versions call libgallium, loses a few hundred bytes in some runs. When SDL finds
+/// no D-Bus session, libdbus loses a kilobyte.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libfontconfig.so\nleak:swrast_dri.so\nleak:libgallium\nleak:libdbus-1.so\n";
+}
 // The thread checker sees no locks of libraries that were built without it.
 extern "C" const char* __tsan_default_suppressions() { return "race:libglib-2.0.so\nrace:librsvg-2.so\n"; }
