@@ -66,7 +66,7 @@ TEST(AuthService, TellsThePlayerWhatWentWrongAndLeavesNoHalfUser) {
 TEST(AuthService, TellsThePlayerWhenTheCertificateOfTheWorldIsBad) {
     TestOnline online;
     const std::string folder = online.Services.Folder();
-    ASSERT_EQ(std::system(("cd " + folder + " && openssl req -x509 -newkey rsa:2048 -nodes -subj /CN=localhost " +
+    ASSERT_EQ(std::system(("cd '" + folder + "' && openssl req -x509 -newkey rsa:2048 -nodes -subj /CN=localhost " +
                            "-keyout tls.key -out tls.pem 2>/dev/null && cat tls.key >>tls.pem")
                               .c_str()),
               0);
