@@ -2,6 +2,10 @@
 #   build FOLDER TARGETS [cmake options]
 set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
+# The packages fit together only with Debian's own programs.
+export PATH=/usr/bin:/bin:$PATH CC=gcc CXX=g++
+# Containers and build agents may have no home folder that can be written.
+[ -w "${HOME:-}" ] || export HOME=$PWD/build-home
 
 PACKAGES=(
     g++ cmake ninja-build ccache mold pkg-config
@@ -32,10 +36,18 @@ install_packages() {
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "${missing[@]}"
 }
 
+# at_once MOST MEGABYTES: how many processes may run side by side when each takes so much memory.
+at_once() {
+    local room
+    room=$(($(awk '/^MemAvailable/ {print $2}' /proc/meminfo) / 1000 / $2))
+    echo $((room < 1 ? 1 : room < $1 ? room : $1))
+}
+
 # Logs, /health and the settings name the build by it.
 note_build() {
     local commit file=content/build-infos.json
-    commit=$(git describe --always --dirty --exclude='*' 2>/dev/null) || { rm -f "$file"; return 0; }
+    rm -f "$file"  # another user may have written it
+    commit=$(git describe --always --dirty --exclude='*' 2>/dev/null) || return 0
     echo "{\"GIT_COMMIT\": \"${commit%-dirty}\", \"BUILD_DISPLAY_NAME\": \"$commit\"}" >"$file"
 }
 
@@ -43,6 +55,11 @@ build() {
     local folder=$1 targets=$2
     shift 2
     [ -w . ] || { echo "You may not write to $PWD. Copy it to your home folder, and start there." >&2; exit 1; }
+    if [ -e "$folder" ] && [ ! -w "$folder" ]; then
+        echo "Another user has built here. Remove that folder, then start again:" >&2
+        echo "    sudo rm -r '$PWD/$folder'" >&2
+        exit 1
+    fi
     # A folder that was moved or copied can't go on with its build.
     local home
     home=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null) || true
@@ -57,8 +74,10 @@ build() {
     [ -z "$(find "$folder/baked" -type f -empty ! -name done 2>/dev/null)" ] || rm -r "$folder/baked"
     cmake -S . -B "$folder" -G Ninja "$@" >"$folder/cmake.log" 2>&1 || { cat "$folder/cmake.log"; return 1; }
     note_build
+    local megabytes=700  # for each compiler
+    [[ $* != *SANITIZE* ]] || megabytes=1000
     # shellcheck disable=SC2086
-    ninja -C "$folder" $targets
+    ninja -C "$folder" -j "$(at_once $(($(nproc) + 2)) $megabytes)" $targets
     exec {lock}>&-  # the game that ./play starts now would keep it
 }
 
