@@ -117,7 +117,15 @@ TEST_F(Screens, ThePassShowsCoinsForClothesThatThePlayerHas) {
 
 TEST_F(Screens, TheCharacterTakesATeamIntoTheLineAndOut) {
     Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
-    CreateCommand<Transforms::Teleport>(Game.Server(), {{-597, 0.5f, -608.5f}}, IdOf(Game.OnServer(ME)));
+    const auto stand = [&](float p_place) {
+        CreateCommand<Transforms::Teleport>(Game.Server(), {{-597, 0.5f, p_place}}, IdOf(Game.OnServer(ME)));
+        RunTicks(30);
+    };
+    // The player comes from afar. The last step, from 3.6 m to 3.2 m, brings him within reach of the character.
+    stand(-612);
+    stand(-609);
+    EXPECT_FALSE(Shows("Let's go!"));
+    stand(-608.6f);
     Await("Let's go!");
     SetDeck(FullDeck() - 1);
     Hold({EKey::E});
