@@ -55,7 +55,9 @@ TEST_F(AvatarsTour, AnotherPlayerWalksCrouchesJumpsLooksAndTalks) {
         RunTicks(p_ticks);
     };
     const auto head = [&]() -> Engine::Object& {
-        return *BodyOf("Bo", Client())->Skeleton().TryGetBone(Skeleton::HEAD_BONE_NAME)->Transform;
+        AvatarRenderer& body = *BodyOf("Bo", Client());
+        body.BodyAnimator()->Advance(0);  // some metres away, the objects of the joints stay behind
+        return *body.Skeleton().TryGetBone(Skeleton::HEAD_BONE_NAME)->Transform;
     };
     Place(Player(), ANNS_PLACE, 0);
     Place(Player("Bo"), ANNS_PLACE + AHEAD, 200);
