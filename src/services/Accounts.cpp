@@ -30,7 +30,7 @@ constexpr TokenKind BEARER{"bearer", HOUR};
 /// With this token a client proves to a game server who it is, without showing it (engine/LoginProof.h). It gives no
 /// other right.
 constexpr TokenKind SIGNATURE{"signature", HOUR};
-constexpr TokenKind QUICK{"quick", 90 * DAY};
+constexpr TokenKind QUICK{"quick", 400 * DAY};
 
 /// Honest players mistype their password a few times. Strangers of one place may be a whole school.
 constexpr Tally::Limits WRONG_OF_FAMILIAR{5, MINUTE}, WRONG_OF_STRANGERS{10, 15 * MINUTE};

@@ -190,10 +190,11 @@ TEST_F(Accounts, TokensRunOutAndEachOpensItsOwnDoorOnly) {
     m_services.Skip(40min);
     EXPECT_EQ(ann.Try(REFRESH), Unauthenticated);
     EXPECT_EQ(refreshed.Try(REFRESH), Ok);
+    m_services.Skip(std::chrono::days(399));
     EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN, QuickTokenOf(ann)), Ok);
-    m_services.Skip(std::chrono::days(91));
+    m_services.Skip(std::chrono::days(401));
     EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN, QuickTokenOf(ann)), Unauthenticated);
-    m_services.Skip(std::chrono::days(-91));
+    m_services.Skip(std::chrono::days(-401));
     EXPECT_EQ(m_anybody.Try(QUICK_SIGN_IN, QuickTokenOf(ann)), Ok) << "the clock was wrong";
 }
 
