@@ -1,6 +1,8 @@
 // Asks a player about requests to join its team, and about invitations, as long as they are open.
 #include "presentation/world/TeamNotices.h"
 
+#include <algorithm>
+
 #include "core/components/Components.h"
 #include "core/components/TimeComponents.h"
 #include "core/systems/Scheduled.h"
@@ -73,7 +75,7 @@ struct JoinTeamRequestNotificationDestroyer : ANoticeSystem {
     }
 };
 
-/// When a muted player invites, the client answers "no" as well.
+/// When the player has muted all members of a team, the client answers "no" to its invitation as well.
 struct PlayerInvitationNotificationCreator : ANoticeSystem {
     static constexpr auto Whom = AllOf<PlayerInvitation>();
 
@@ -84,11 +86,11 @@ struct PlayerInvitationNotificationCreator : ANoticeSystem {
         // The notice may end some ticks before the client hears that the invitation has ended.
         if (p_invitation.Is<Times::TimerFinished>()) return;
         const uint32_t id = p_invitation.Get<Id>().Value;
-        for (const TeamPlayerData& host : team->Get<TeamPlayers>().PlayersData)
-            if (HasMuted(Role(), host.UserId)) {
-                if (std::exchange(m_refused, id) != id) CreateInput<RefusePlayerInvitation>(Role());
-                return;
-            }
+        const auto isMuted = [this](const TeamPlayerData& p_host) { return HasMuted(Role(), p_host.UserId); };
+        if (std::ranges::all_of(team->Get<TeamPlayers>().PlayersData, isMuted)) {
+            if (std::exchange(m_refused, id) != id) CreateInput<RefusePlayerInvitation>(Role());
+            return;
+        }
         if (UIEntity* shown = UI().UniqueEntity<PlayerInvitationNotification>()) {
             // Another team may have asked right after the guest's "no". The old notice must go, because it names the
             // first team.

@@ -204,6 +204,8 @@ TEST_F(Teaming, APlayerIsNotAskedByThoseWhomItHasMuted) {
         EXPECT_FALSE(WasTold(1, question)) << "it was open already";
     Invite(2, 1);
     EXPECT_TRUE(WasTold(1, "Join the team of user2?"));
+    Join(3, 2);
+    EXPECT_EQ(Count<PlayerInvitation>(), 1u) << "a friend is in the team too";
     EXPECT_EQ(Players.Match.Errors(), "") << "one answer is enough";
 }
 
