@@ -26,8 +26,9 @@ static CharacterAnimator* HolderAnimator(GameContext& p_game, const GameEntity& 
 struct HoldableOwnerSettings {
     Animations::EHoldableType HoldableType = Animations::EHoldableType::None;
     EDummyType TargetBone = EDummyType::HAND_RIGHT;
+    Vector3 HeldAt;  ///< its place at that bone
 };
-FIELDS(HoldableOwnerSettings, HoldableType, TargetBone)
+FIELDS(HoldableOwnerSettings, HoldableType, TargetBone, HeldAt)
 
 /// This looks in each frame, because the holder may arrive later, and gets a new body after each change of its look.
 class HoldableOwnerView : public GameView<HoldableOwnerSettings, HoldableOwner> {
@@ -65,6 +66,7 @@ private:
         animator->SetHoldableType(Get().HoldableType);
         FollowEntity(false);
         attacher->Attach(Owner(), Get().TargetBone);
+        Owner().SetLocalPosition(Get().HeldAt);
         if (auto* body = animator->Owner().Find<AvatarRenderer>())
             m_bodyClearing = body->OnBodyClearing.Subscribe(this, &HoldableOwnerView::Detach);
         const GameEntity& holder = *GetHolder(Game(), Entity());
