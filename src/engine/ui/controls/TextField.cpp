@@ -157,14 +157,13 @@ void TextField::Show() {
     m_label->Owner().SetActive(true);
     m_label->Put(&LabelSettings::ReadsMarkup, false);
     m_label->SetText(EncodeUtf8(Get().IsPassword ? std::u32string(shown.size(), U'•') : shown));
-    if (!IsFocused()) return m_text->SetAnchoredX(0);
+    if (!IsFocused()) return m_text->SetLeft(0);
 
     const Rect area = m_text->GetRect();
     const auto xOf = [&](size_t p_at) { return m_label->CaretAt(p_at).X - area.X; };
     const float caret = xOf(m_caret + m_draft.size());
-    const float room = area.Width - 4, scrolled = std::min(-m_text->AnchoredPosition().X, xOf(shown.size()) - room);
-    const float shift = -std::max(Clamp(scrolled, caret - room, caret), 0.0f);
-    m_text->SetAnchoredX(shift);
+    const float scrolled = m_text->SizeDelta().X, room = area.Width - scrolled - 4;
+    const float shift = -std::max(Clamp(std::min(scrolled, xOf(shown.size()) - room), caret - room, caret), 0.0f);
     if (m_caretLine) m_caretLine->SetAnchoredX(shift + caret);
     const auto stretch = [&](OptionalPart<RectTransform>& p_mark, size_t p_from) {
         if (!p_mark) return;
@@ -173,6 +172,8 @@ void TextField::Show() {
     };
     stretch(m_selection, m_anchor);
     stretch(m_draftLine, m_caret);
+    // The label grows to the left. If it moved instead, it would leave the mask, and not be drawn.
+    m_text->SetLeft(shift);
 }
 
 }

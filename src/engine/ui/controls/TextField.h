@@ -9,8 +9,8 @@ struct TextFieldSettings {
     std::string Text;
     int32_t CharacterLimit = 0;  ///< counts for typing and pasting only; 0: no limit
     bool IsPassword = false;     ///< the text is shown as dots, and can't be copied
-    // The names of the field's parts. The label is aligned to the left and moves inside of its parent; the last three
-    // parts lie beside it.
+    // The names of the field's parts. The label is aligned to the left and as wide as its parent; the last three parts
+    // lie beside it.
     PartName Label = "Text", Placeholder = "Placeholder", Focus = "Focus", Caret = "Caret", Selection = "Selection";
     PartName Draft = "Draft";  ///< marks text that is still composed
 };

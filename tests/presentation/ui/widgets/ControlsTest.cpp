@@ -144,6 +144,17 @@ TEST(Controls, AFieldIsEditedWithCaretSelectionAndClipboard) {
     EXPECT_EQ(field.Text(), "longer than the limit");
 }
 
+TEST(Controls, TheEndOfALongTextIsSeenAtTheCaret) {
+    TestScreen screen(FORM);
+    screen.Tap("Secret");
+    screen.Type(std::string(100, 'a'));
+    const Label& text = screen.Get<Label>("Secret/Text");
+    EXPECT_EQ(std::ranges::count(VisibleTexts(), &text.Owner(), &VisibleText::Element), 1);
+    const Vector3 end = text.Owner().WorldMatrix().Point({text.CaretAt(100).X, 0, 0});
+    EXPECT_NEAR(end.X, screen.PixelsOf("Secret/Caret").X, 0.01f);
+    EXPECT_TRUE(screen.PixelsOf("Secret").Contains({end.X, end.Y}));
+}
+
 TEST(Controls, ComposedTextStandsAtTheCaretUntilItIsWritten) {
     TestScreen screen(FORM);
     screen.Tap("User");
