@@ -108,8 +108,10 @@ TEST_F(Tour, ThroughTheMenusOfTheHub) {
     const uint32_t faction = Player().Get<Factions::FactionRef>().FactionId;
     Tap("Change faction");
     Stop("hub-other-side");
-    Tap("Yes");
+    ASSERT_NO_FATAL_FAILURE(AwaitDeck());
+    for (int presses = 0; presses < 2; ++presses) Hold({EKey::Enter});
     WAIT(Online, Player().Get<Factions::FactionRef>().FactionId != faction);
+    EXPECT_FALSE(Shows("Cancel")) << "the second press must not start a match";
 
     CreateCommand<Transforms::Teleport>(Online.Server(), {{-597.4f, 0.5f, -608.3f}}, IdOf(Player()));
     RunTicks(30);

@@ -27,6 +27,10 @@ public:
         for (auto& [finger, touch] : s_begun)
             if (touch.Button.IsTo(p_button)) return Press(touch);
     }
+    /// Call it when the button disappears: its menu may close long after the click.
+    static void Leave(const DrovButtonBase& p_button) {
+        if (s_entered.IsTo(p_button)) s_enteredAt = GameTime();
+    }
     static void Connect() {
         static const JSubscription connected[] = {Touches::OnFingerDown.Subscribe(&Down),
                                                   Touches::OnFingerMoved.Subscribe(&Moved),
@@ -63,9 +67,22 @@ private:
         constexpr double SECONDS = 0.3;
         constexpr float NEAR = 0.06f;  // share of the screen's height
         const Ref<DrovButtonBase> button = ButtonOf(p_finger);
-        return button && p_finger.Kind != EFingerKind::Key && button->Owner().Name() != s_last.Button &&
-               GameTime() < s_last.Time + SECONDS &&
+        if (button && p_finger.Kind == EFingerKind::Key) return IsSecondEnter(*button);
+        return button && button->Owner().Name() != s_last.Button && GameTime() < s_last.Time + SECONDS &&
                Distance(p_finger.StartPosition, s_last.Place) < NEAR * Screen::Height();
+    }
+
+    /// Enter says yes. Pressed twice, it would also say yes to what lay below the menu that the first press has closed.
+    /// A button that has appeared since the first press takes the second one. The other keys open and close things, and
+    /// may do so quickly.
+    static bool IsSecondEnter(const DrovButtonBase& p_button) {
+        constexpr double SECONDS = 0.7;
+        return HasEnter(p_button) && !s_entered.IsTo(p_button) && p_button.m_activeSince < s_enteredAt &&
+               GameTime() < s_enteredAt + SECONDS;
+    }
+    static bool HasEnter(const DrovButtonBase& p_button) {
+        const auto* binding = p_button.Owner().Find<KeyBinding>();
+        return binding && binding->Get().Key == EKey::Enter;
     }
 
     static void Down(Finger& p_finger) {
@@ -78,7 +95,10 @@ private:
         const bool clicks = p_touch.ClicksAtOnce;
         button->OnFingerDown.Invoke();
         if (button) button->Press();
-        if (button && clicks) button->ExecuteClick();
+        if (!button || !clicks) return;
+        s_entered = HasEnter(*button) ? button : nullptr;
+        s_enteredAt = s_entered ? GameTime() : 0;
+        button->ExecuteClick();
     }
 
     static void Moved(Finger& p_finger) {
@@ -94,6 +114,7 @@ private:
         const bool hasClicked = touch.ClicksAtOnce && touch.IsPressed;
         if (!hasClicked && button && button->IsInteractable() && p_finger.ElementBelow() == &button->Owner()) {
             s_last = {button->Owner().Name(), p_finger.Position, GameTime()};
+            s_entered = nullptr;
             button->ExecuteClick();
         }
         if (button) button->Release();
@@ -101,6 +122,8 @@ private:
 
     static inline std::map<int32_t, Touch> s_begun;
     static inline Click s_last{{}, {}, -INFINITY};
+    static inline Ref<DrovButtonBase> s_entered;  // null when something else has been clicked since
+    static inline double s_enteredAt = 0;
 };
 
 void DrovButtonBase::OnAwake() {
@@ -108,6 +131,9 @@ void DrovButtonBase::OnAwake() {
     // A button that starts hidden must not be greyed out, because the grey overlay would stay when its group is shown.
     if (!IsInteractable() && Group().IsVisible()) SetInteractable(false);
 }
+
+void DrovButtonBase::OnEnable() { m_activeSince = GameTime(); }
+void DrovButtonBase::OnDisable() { ButtonFingers::Leave(*this); }
 
 void DrovButtonBase::SetInteractable(bool p_isInteractable, bool p_greyout) {
     Group().SetInteractable(p_isInteractable);

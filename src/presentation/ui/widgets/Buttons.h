@@ -39,6 +39,8 @@ protected:
 
 private:
     friend class ButtonFingers;
+    void OnEnable() override;
+    void OnDisable() override;
     Engine::CanvasGroup& Group() const { return Engine::Ensure<Engine::CanvasGroup>(Owner()); }
     void Press();
     void Release();
@@ -47,6 +49,7 @@ private:
     OptionalPart<Engine::CanvasGroup> m_inactive{*this, &Settings::InactiveStateGroup};
     Engine::RunningRoutine m_waitToPlayEndAnim;
     bool m_animSequenceInProgress = false;
+    double m_activeSince = 0;
 };
 
 struct DrovButtonToggleSettings : DrovButtonSettings {

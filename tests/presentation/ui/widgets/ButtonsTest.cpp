@@ -60,6 +60,28 @@ TEST(DrovButton, ADoubleTapDoesNotAnswerTheQuestionThatItOpens) {
     EXPECT_EQ(purchases, 1);
 }
 
+TEST(DrovButton, ADoubleEnterDoesNotPressWhatLayBelowTheMenuThatItCloses) {
+    TestScreen screen(R"({"Children": [{"Is": "Button", "Name": "Play", "key": "Enter"}, {"Is": "Dialog", "Children": [
+        {"Is": "Button", "Name": "Buy", "key": "Enter"},
+        {"Is": "Button", "Name": "Prize", "key": "Enter", "IsActive": false}]}]})");
+    const auto setActive = [&](const char* p_name, bool p_is) {
+        screen.Get<RectTransform>(p_name).Owner().SetActive(p_is);
+    };
+    std::string clicks;
+    for (const char* name : {"Play", "Buy", "Prize"})
+        screen.Get<DrovButtonBase>(name).OnClick.Always([&clicks, name] { clicks += std::string(name) + " "; });
+    screen.Get<DrovButtonBase>("Buy").OnClick.Always([&] { setActive("Buy", false), setActive("Prize", true); });
+    for (int press = 0; press < 2; ++press) screen.Hit(EKey::Enter);
+    EXPECT_EQ(clicks, "Buy Prize ") << "what the first press has opened takes the second one";
+    screen.Run(1);
+    setActive("Dialog", false);  // as a menu that first had to ask the server
+    for (int press = 0; press < 4; ++press) screen.Hit(EKey::Enter);
+    EXPECT_EQ(clicks, "Buy Prize ");
+    screen.Run(0.4f);
+    screen.Hit(EKey::Enter);
+    EXPECT_EQ(clicks, "Buy Prize Play ");
+}
+
 TEST(DrovButton, ItsKeyWorksWhileAFingerCouldReachIt) {
     TestScreen screen(R"({"Children": [{"Is": "Button", "key": "Digit1"}, {"Is": "Dialog", "IsActive": false}]})");
     Heard heard(screen.Get<DrovButtonBase>("Button"));
