@@ -115,6 +115,16 @@ TEST_F(Screens, ThePassShowsCoinsForClothesThatThePlayerHas) {
     EXPECT_TRUE(Shows("4,321")) << "the list of clothes may arrive after the menu has opened";
 }
 
+TEST_F(Screens, ThePassShowsTheNextRewardThoughItIsTheFirstMenu) {
+    std::vector<Backend::ProgressionAPI::V3::AdventurePassStep> steps(20);
+    for (size_t i = 0; i < steps.size(); ++i) steps[i].Level = static_cast<int32_t>(i + 1);
+    Client.dB.ReplaceUnique<DB::Progression::AdventurePassStepsList>({steps});
+    const Text& user = LocalPlayerOf(Client.game)->Get<Users::UserRef>().UserID;
+    Client.game.CreateEntity().Add<Progression::UserProgression>({.UserID = user, .ClaimedStep = 10});
+    Tap("Pass");
+    EXPECT_TRUE(FindTouchable("Claim!"));
+}
+
 TEST_F(Screens, TheCharacterTakesATeamIntoTheLineAndOut) {
     Game.Server().game.ReplaceUnique<Episode>({EPhase::Ended});
     const auto stand = [&](float p_place) {

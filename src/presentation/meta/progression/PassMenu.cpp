@@ -79,7 +79,8 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
                                                   Drovix::UI::Notifications::ENotificationType::Centered);
         }
         const auto pass = IsLinked() ? Standing::Pass(Role()) : std::nullopt;
-        if (!pass) return;
+        // The first menu after the start gets its size a moment later. Until then, the row would scroll too far.
+        if (!pass || Engine::Ensure<Engine::RectTransform>(Owner()).Size().X == 0) return;
         const auto user = Avatars::Custo::UI::LocalEntitlement(Role());
         const std::tuple current(pass->Points, pass->ClaimedLevel, user ? user->Owned.size() : 0);
         if (std::exchange(m_shown, current) == current) return;
