@@ -14,6 +14,7 @@ namespace Drovix {
 
 using Engine::EKey;
 using Engine::FindTouchable;
+using Progression::UserProgression;
 
 struct CardsTour : Tour {
     /// Gives the player points, as the results of a match do.
@@ -37,6 +38,19 @@ struct CardsTour : Tour {
             Hold({EKey::Space});
             WAIT(Online, Shows("Continue") || FindTouchable("Back"));
         }
+    }
+    /// Presses Enter again between the moment when the client hears of the claim and the one when the reward covers the
+    /// pass.
+    void ClaimHastily() {
+        const auto claimed = [this] {
+            return Client().game.Find<Indices::UserProgression>(Online.IdOf("Ann"))->Get<UserProgression>().ClaimedStep;
+        };
+        const int32_t before = claimed();
+        Engine::Feed::Press(EKey::Enter);
+        WAIT(Online, claimed() > before);
+        Engine::Feed::Release(EKey::Enter);
+        RunTicks(1);
+        Hold({EKey::Enter});
     }
     void ExpectToStand() {
         const Vector3 before = PlaceOf(Player());
@@ -84,7 +98,7 @@ TEST_F(CardsTour, ShopPassAndDeck) {
     Stop("cards-pass");
     ExpectToStand();
     for (const std::string reward : {"money", "booster", "card", "outfit"}) {
-        Tap("Claim!");
+        ClaimHastily();
         TapThrough({"cards-reward-" + reward});
     }
     EXPECT_FALSE(Shows("Claim!"));

@@ -71,20 +71,20 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
     }
 
     /// This looks in each frame, because the progress and the player's clothes may arrive after the menu has opened, or
-    /// after the reward.
+    /// after the reward. But after a claim, the row stays as it is until the player has closed the reward. Otherwise a
+    /// second tap would meet the next step.
     void OnUpdate() override {
-        if (IsLinked() && m_answerDue && Engine::GameTime() >= *m_answerDue) {
-            m_answerDue.reset();
-            NotificationsUtil::CreateNotification(Role().uI, Localization::TermTable::Translate({"Pass.Away"}),
-                                                  Drovix::UI::Notifications::ENotificationType::Centered);
-        }
         const auto pass = IsLinked() ? Standing::Pass(Role()) : std::nullopt;
         // The first menu after the start gets its size a moment later. Until then, the row would scroll too far.
         if (!pass || Engine::Ensure<Engine::RectTransform>(Owner()).Size().X == 0) return;
+        if (m_answerDue && Engine::GameTime() < *m_answerDue) return;
         const auto user = Avatars::Custo::UI::LocalEntitlement(Role());
         const std::tuple current(pass->Points, pass->ClaimedLevel, user ? user->Owned.size() : 0);
-        if (std::exchange(m_shown, current) == current) return;
-        m_answerDue.reset();
+        const bool isNew = std::exchange(m_shown, current) != current;
+        if (std::exchange(m_answerDue, {}) && !isNew)
+            NotificationsUtil::CreateNotification(Role().uI, Localization::TermTable::Translate({"Pass.Away"}),
+                                                  Drovix::UI::Notifications::ENotificationType::Centered);
+        if (!isNew) return;
         m_pass.Show(*pass);
         SetRewards(Role().dB.Unique<DB::Progression::AdventurePassStepsList>().Steps, *pass);
     }
@@ -171,7 +171,7 @@ class AdventurePassMenuView final : public Drovix::UI::ScreenView<ViewOf<UIEntit
     Part<CanvasGroup> m_lastRewardGroup{*this, "LastReward"};
     std::optional<std::tuple<int32_t, int32_t, size_t>> m_shown;  // points, claimed step, number of owned clothes
     std::vector<Engine::Object*> m_items;
-    std::optional<double> m_answerDue;  // while the services are asked for a reward
+    std::optional<double> m_answerDue;  // after a claim, until its reward has been closed or this time has come
 };
 
 }
