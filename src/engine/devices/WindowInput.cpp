@@ -8,6 +8,7 @@
 #include "engine/input/Feed.h"
 #include "engine/input/Input.h"
 #include "engine/input/Screen.h"
+#include "engine/input/Touches.h"
 
 namespace Drovix::Engine::WindowInput {
 namespace {
@@ -181,8 +182,12 @@ std::string ReadClipboard() {
 
 void Start(SDL_Window& p_window) {
     Measure(p_window);
-    // The mouse must not be captured when somebody plays by touch. The first key or click ends this.
-    if (HasTouchScreen()) Engine::Feed::ExpectFingers();
+    if (HasTouchScreen()) {
+        // The mouse must not be captured when somebody plays by touch. The first key or click ends this.
+        Engine::Feed::ExpectFingers();
+        // SDL would take the mouse with each click, also while a finger is down (see IsTouched).
+        SDL_SetHint(SDL_HINT_MOUSE_AUTO_CAPTURE, "0");
+    }
     Engine::Feed::UseKeyboard(SignOn);
     Engine::Feed::UseClipboard(
         {ReadClipboard, [](const std::string& p_text) { SDL_SetClipboardText(p_text.c_str()); }});
@@ -230,6 +235,12 @@ static bool IsMouseElsewhere() {
     return SDL_GetMouseState(nullptr, nullptr) == 0 && SDL_GetGlobalMouseState(nullptr, nullptr) != 0;
 }
 
+/// When the mouse is taken, X never tells the end of a finger that is down already. It would stay down for ever.
+static bool IsTouched() {
+    SDL_PumpEvents();  // a finger may have landed since the last frame
+    return Touches::IsScreenTouched() || SDL_HasEvent(SDL_FINGERDOWN) == SDL_TRUE;
+}
+
 static void PutPointerInMiddle(SDL_Window& p_window) {
     int width = 0, height = 0;
     SDL_GetWindowSize(&p_window, &width, &height);
@@ -238,7 +249,8 @@ static void PutPointerInMiddle(SDL_Window& p_window) {
 
 void FollowWishes(SDL_Window& p_window) {
     const auto follow = [](bool p_wish, SDL_bool p_present, auto p_set) {
-        if (p_wish != (p_present == SDL_TRUE) && !(p_wish && IsMouseElsewhere())) p_set(p_wish ? SDL_TRUE : SDL_FALSE);
+        if (p_wish == (p_present == SDL_TRUE) || (p_wish && (IsMouseElsewhere() || IsTouched()))) return;
+        p_set(p_wish ? SDL_TRUE : SDL_FALSE);
     };
     follow(Input::IsMouseGrabbed(), SDL_GetWindowMouseGrab(&p_window),
            [&](SDL_bool p_isOn) { SDL_SetWindowMouseGrab(&p_window, p_isOn); });

@@ -190,6 +190,12 @@ uint64_t Touches::UpdateCount() { return g_updateCount; }
 std::span<const std::shared_ptr<Finger>> Touches::Fingers() { return g_touches.Fingers; }
 std::optional<Touches::Gesture> Touches::CurrentGesture() { return g_touches.Gesture; }
 
+bool Touches::IsScreenTouched() {
+    return std::ranges::any_of(g_touches.Presses, [](const auto& p_press) {
+        return p_press->Kind == EFingerKind::Touch && !p_press->HasEnded;
+    });
+}
+
 void Touches::Update() {
     ++g_updateCount;
     UpdateLook();

@@ -91,6 +91,8 @@ uint64_t UpdateCount();
 
 /// The active fingers, in the order in which they went down. Valid until the next update.
 std::span<const std::shared_ptr<Finger>> Fingers();
+/// True while a finger is on the touch screen, also before the next update shows it.
+bool IsScreenTouched();
 
 /// How far the finger has moved since the last update, so that a picture between two ticks can show it already.
 Vector2 MotionSinceUpdate(const Finger& p_finger);
