@@ -300,8 +300,8 @@ TEST_F(AvatarsTour, AnnChangesHerLookAndBoSeesIt) {
     WAIT(Online, Shows("Continue"));
     RunTicks(8);
     Stop("custo-bought");
-    Hold({EKey::Space});
-    WAIT(Online, !Shows("It's yours!"));
+    for (int presses = 0; presses < 2; ++presses) Hold({EKey::Enter});
+    EXPECT_TRUE(Engine::FindTouchable("Accept")) << "the second press must not accept the look";
     Tap("shoes_sneakers");
     Stop("custo-clothes");
 

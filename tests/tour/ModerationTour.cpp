@@ -63,4 +63,19 @@ TEST_F(ModerationTour, AModeratorMutesRenamesAndBansAndIsBannedInTurn) {
     Stop("banned-while-playing");
 }
 
+TEST_F(ModerationTour, ASecondEnterAfterANewNameStartsNoMatch) {
+    Online.Services.Grant(Online.Services.Player("Bo").Email, "Mod");
+    Contexts& bo = AddCompanion("Bo");
+    ASSERT_NO_FATAL_FAILURE(Arrive());
+    ASSERT_NO_FATAL_FAILURE(AwaitDeck());
+    CreateInput<ForceChangeName>(bo, {Online.IdOf("Ann")});
+    WAIT(Online, Engine::FindTouchable("Understood").has_value());
+    RunTicks(15);
+    Tap("Understood");
+    Type("Annie");
+    WAIT(Online, Engine::FindTouchable("Play").has_value());
+    Hold({Engine::EKey::Enter});
+    EXPECT_FALSE(Shows("Cancel"));
+}
+
 }

@@ -49,7 +49,7 @@ class ChangeNameMenuView final : public Engine::ComponentWith<ChangeNameTerms, D
     void OnStart() override {
         m_field->OnValueChanged.Always([this](const std::string&) { ShowError(""); });
         m_field->OnEndEdit.Always([this](const std::string&) { CheckName(); });
-        m_field->OnSubmit.Always([this](const std::string&) { Validate(); });
+        m_field->OnSubmit.Always([this](const std::string&) { m_validate->ClickByKey(); });
         m_validate->OnClick.Always(this, &ChangeNameMenuView::Validate);
         m_understood->OnClick.Always([this] {
             m_notice->Hide();

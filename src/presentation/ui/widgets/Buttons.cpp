@@ -31,6 +31,10 @@ public:
     static void Leave(const DrovButtonBase& p_button) {
         if (s_entered.IsTo(p_button)) s_enteredAt = GameTime();
     }
+    static void ClickByKey(DrovButtonBase& p_button) {
+        if (HasEnter(p_button)) s_entered = &p_button, s_enteredAt = GameTime();
+        p_button.ExecuteClick();
+    }
     static void Connect() {
         static const JSubscription connected[] = {Touches::OnFingerDown.Subscribe(&Down),
                                                   Touches::OnFingerMoved.Subscribe(&Moved),
@@ -73,12 +77,10 @@ private:
     }
 
     /// Enter says yes. Pressed twice, it would also say yes to what lay below the menu that the first press has closed.
-    /// A button that has appeared since the first press takes the second one. The other keys open and close things, and
-    /// may do so quickly.
+    /// The other keys open and close things, and may do so quickly.
     static bool IsSecondEnter(const DrovButtonBase& p_button) {
         constexpr double SECONDS = 0.7;
-        return HasEnter(p_button) && !s_entered.IsTo(p_button) && p_button.m_activeSince < s_enteredAt &&
-               GameTime() < s_enteredAt + SECONDS;
+        return !s_entered.IsTo(p_button) && GameTime() < s_enteredAt + SECONDS;
     }
     static bool HasEnter(const DrovButtonBase& p_button) {
         const auto* binding = p_button.Owner().Find<KeyBinding>();
@@ -86,7 +88,10 @@ private:
     }
 
     static void Down(Finger& p_finger) {
-        Press(s_begun[p_finger.Index] = {ButtonOf(p_finger), ClicksAtOnce(p_finger), false, IsEcho(p_finger)});
+        const Ref<DrovButtonBase> button = ButtonOf(p_finger);
+        if (p_finger.Kind != EFingerKind::Key || !button || !HasEnter(*button))
+            s_entered = nullptr, s_enteredAt = -INFINITY;
+        Press(s_begun[p_finger.Index] = {button, ClicksAtOnce(p_finger), false, IsEcho(p_finger)});
     }
 
     static void Press(Touch& p_touch) {
@@ -95,10 +100,7 @@ private:
         const bool clicks = p_touch.ClicksAtOnce;
         button->OnFingerDown.Invoke();
         if (button) button->Press();
-        if (!button || !clicks) return;
-        s_entered = HasEnter(*button) ? button : nullptr;
-        s_enteredAt = s_entered ? GameTime() : 0;
-        button->ExecuteClick();
+        if (button && clicks) button->ClickByKey();
     }
 
     static void Moved(Finger& p_finger) {
@@ -114,7 +116,6 @@ private:
         const bool hasClicked = touch.ClicksAtOnce && touch.IsPressed;
         if (!hasClicked && button && button->IsInteractable() && p_finger.ElementBelow() == &button->Owner()) {
             s_last = {button->Owner().Name(), p_finger.Position, GameTime()};
-            s_entered = nullptr;
             button->ExecuteClick();
         }
         if (button) button->Release();
@@ -122,8 +123,8 @@ private:
 
     static inline std::map<int32_t, Touch> s_begun;
     static inline Click s_last{{}, {}, -INFINITY};
-    static inline Ref<DrovButtonBase> s_entered;  // null when something else has been clicked since
-    static inline double s_enteredAt = 0;
+    static inline Ref<DrovButtonBase> s_entered;  // null when something else has been pressed since
+    static inline double s_enteredAt = -INFINITY;
 };
 
 void DrovButtonBase::OnAwake() {
@@ -132,8 +133,8 @@ void DrovButtonBase::OnAwake() {
     if (!IsInteractable() && Group().IsVisible()) SetInteractable(false);
 }
 
-void DrovButtonBase::OnEnable() { m_activeSince = GameTime(); }
 void DrovButtonBase::OnDisable() { ButtonFingers::Leave(*this); }
+void DrovButtonBase::ClickByKey() { ButtonFingers::ClickByKey(*this); }
 
 void DrovButtonBase::SetInteractable(bool p_isInteractable, bool p_greyout) {
     Group().SetInteractable(p_isInteractable);

@@ -29,6 +29,8 @@ public:
     /// Without p_greyout, a disabled button keeps its look. A finger that has waited on the button presses it as soon
     /// as that is possible.
     void SetInteractable(bool p_isInteractable, bool p_greyout = true);
+    /// Call it when a text field has taken the key Enter, which belongs to its form's button.
+    void ClickByKey();
     void SetVisible(bool p_isVisible) { Group().SetAlpha(p_isVisible ? 1 : 0); }
     void HideCanvasGroup() { Group().Hide(); }
     void ShowCanvasGroup() { Group().Show(); }
@@ -39,7 +41,6 @@ protected:
 
 private:
     friend class ButtonFingers;
-    void OnEnable() override;
     void OnDisable() override;
     Engine::CanvasGroup& Group() const { return Engine::Ensure<Engine::CanvasGroup>(Owner()); }
     void Press();
@@ -49,7 +50,6 @@ private:
     OptionalPart<Engine::CanvasGroup> m_inactive{*this, &Settings::InactiveStateGroup};
     Engine::RunningRoutine m_waitToPlayEndAnim;
     bool m_animSequenceInProgress = false;
-    double m_activeSince = 0;
 };
 
 struct DrovButtonToggleSettings : DrovButtonSettings {

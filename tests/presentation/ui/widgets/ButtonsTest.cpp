@@ -61,25 +61,20 @@ TEST(DrovButton, ADoubleTapDoesNotAnswerTheQuestionThatItOpens) {
 }
 
 TEST(DrovButton, ADoubleEnterDoesNotPressWhatLayBelowTheMenuThatItCloses) {
-    TestScreen screen(R"({"Children": [{"Is": "Button", "Name": "Play", "key": "Enter"}, {"Is": "Dialog", "Children": [
-        {"Is": "Button", "Name": "Buy", "key": "Enter"},
-        {"Is": "Button", "Name": "Prize", "key": "Enter", "IsActive": false}]}]})");
-    const auto setActive = [&](const char* p_name, bool p_is) {
-        screen.Get<RectTransform>(p_name).Owner().SetActive(p_is);
-    };
+    TestScreen screen(R"({"Children": [{"Is": "Button", "Name": "Play", "key": "Enter"},
+                                       {"Is": "Dialog", "Children": [{"Is": "Button", "Name": "Yes", "key": "Enter"}]}]})");
     std::string clicks;
-    for (const char* name : {"Play", "Buy", "Prize"})
+    for (const char* name : {"Play", "Yes"})
         screen.Get<DrovButtonBase>(name).OnClick.Always([&clicks, name] { clicks += std::string(name) + " "; });
-    screen.Get<DrovButtonBase>("Buy").OnClick.Always([&] { setActive("Buy", false), setActive("Prize", true); });
     for (int press = 0; press < 2; ++press) screen.Hit(EKey::Enter);
-    EXPECT_EQ(clicks, "Buy Prize ") << "what the first press has opened takes the second one";
+    EXPECT_EQ(clicks, "Yes Yes ") << "the same button takes each press";
     screen.Run(1);
-    setActive("Dialog", false);  // as a menu that first had to ask the server
+    screen.Get<RectTransform>("Dialog").Owner().SetActive(false);  // as a menu that first had to ask the server
     for (int press = 0; press < 4; ++press) screen.Hit(EKey::Enter);
-    EXPECT_EQ(clicks, "Buy Prize ");
+    EXPECT_EQ(clicks, "Yes Yes ");
     screen.Run(0.4f);
     screen.Hit(EKey::Enter);
-    EXPECT_EQ(clicks, "Buy Prize Play ");
+    EXPECT_EQ(clicks, "Yes Yes Play ");
 }
 
 TEST(DrovButton, ItsKeyWorksWhileAFingerCouldReachIt) {
