@@ -39,8 +39,8 @@ struct CardsTour : Tour {
             WAIT(Online, Shows("Continue") || FindTouchable("Back"));
         }
     }
-    /// Presses Enter again between the moment when the client hears of the claim and the one when the reward covers the
-    /// pass.
+    /// Presses Enter again, and taps "Claim!", between the moment when the client hears of the claim and the one when
+    /// the reward covers the pass.
     void ClaimHastily() {
         const auto claimed = [this] {
             return Client().game.Find<Indices::UserProgression>(Online.IdOf("Ann"))->Get<UserProgression>().ClaimedStep;
@@ -50,7 +50,9 @@ struct CardsTour : Tour {
         WAIT(Online, claimed() > before);
         Engine::Feed::Release(EKey::Enter);
         RunTicks(1);
-        Hold({EKey::Enter});
+        Engine::Feed::Press(EKey::Enter);
+        if (const auto next = FindTouchable("Claim!")) Drag(next->Point, {});
+        Engine::Feed::Release(EKey::Enter);
     }
     void ExpectToStand() {
         const Vector3 before = PlaceOf(Player());
