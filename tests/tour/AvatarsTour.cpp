@@ -56,7 +56,7 @@ TEST_F(AvatarsTour, AnotherPlayerWalksCrouchesJumpsLooksAndTalks) {
     };
     const auto head = [&]() -> Engine::Object& {
         AvatarRenderer& body = *BodyOf("Bo", Client());
-        body.BodyAnimator()->Advance(0);  // some metres away, the objects of the joints stay behind
+        body.BodyAnimator()->Advance(0);  // some metres away, the objects of the joints aren't updated
         return *body.Skeleton().TryGetBone(Skeleton::HEAD_BONE_NAME)->Transform;
     };
     Place(Player(), ANNS_PLACE, 0);
